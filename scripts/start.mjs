@@ -1,0 +1,37 @@
+// Builds the app and serves it as a web server on the internet would. `--port 8080` and `--no-build` are optional.
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { parseArgs } from 'node:util';
+import sirv from 'sirv';
+import { build } from 'vite';
+
+const { values } = parseArgs({
+  options: { port: { type: 'string', default: process.env.PORT ?? '4800' }, 'no-build': { type: 'boolean' } },
+});
+
+if (!values['no-build']) await build({ logLevel: 'warn' });
+
+const page = readFileSync('dist/index.html', 'utf8');
+const notFound = readFileSync('dist/404.html');
+const [, policy] = page.match(/http-equiv="Content-Security-Policy"\s+content="([^"]+)"/);
+
+const files = sirv('dist', {
+  etag: true,
+  setHeaders(response, path) {
+    response.setHeader('Content-Security-Policy', policy);
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    // Built files carry a hash in their name; all others are asked for anew.
+    response.setHeader('Cache-Control', path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
+  },
+});
+
+const server = createServer((request, response) =>
+  files(request, response, () => response.writeHead(404, { 'Content-Type': 'text/html; charset=utf-8' }).end(notFound)),
+);
+server.on('error', (error) => {
+  console.error(
+    error.code === 'EADDRINUSE' ? `Port ${values.port} is in use. Choose another: npm start -- --port 4801` : error,
+  );
+  process.exit(1);
+});
+server.listen(Number(values.port), () => console.log(`QUARLITH runs at http://localhost:${values.port}`));

@@ -1,0 +1,12 @@
+/** Every page action, in groups by feature. */
+import { qAlert, qConfirm, qPrompt } from '../core/dialogs';
+import { openPermissionsMenu } from '../core/permissions/permission-modal';
+import { quarlUndo } from '../core/undo-banner';
+import { shellActions } from '../shell/actions';
+import { clearCache } from './clear-all-data';
+import { frameActions } from './frame-actions';
+import { settingsActions } from './settings-actions';
+
+const coreActions = { qAlert, qConfirm, qPrompt, openPermissionsMenu, quarlUndo, clearCache: () => clearCache() };
+
+export const actions = [coreActions, frameActions, settingsActions, shellActions];

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as dialogs from '../core/dialogs';
+import { setHost } from '../core/host';
+import { saveSettings } from '../core/settings/settings-storage';
+import { accountRecordKey, kvStore } from '../core/storage/key-value-store';
+import { clearCache, reloadWhenCleared } from './clear-all-data';
+import { deleteAllExports } from './later-features';
+
+vi.mock('../core/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));
+
+const { setItem } = Storage.prototype;
+const kept = ['quarlith_overpass_cache_v1', 'quarlith_overpass_store_v2:osm', accountRecordKey];
+
+beforeEach(async () => {
+  vi.mocked(dialogs.qConfirm).mockResolvedValue(true);
+  for (const key of [...kept, 'quarlith_v3', 'quarlith_settings']) await kvStore.setItem(key, key);
+  for (const key of ['quarl_api_base', 'quarlith_local_id', 'quarlith_theme']) localStorage.setItem(key, key);
+  await caches.open('tiles');
+});
+afterEach(() => {
+  Storage.prototype.setItem = setItem;
+});
+
+test('a cancel changes nothing', async () => {
+  vi.mocked(dialogs.qConfirm).mockResolvedValue(false);
+  const reload = vi.fn();
+  await clearCache(reload);
+  expect(reload).not.toHaveBeenCalled();
+  expect(await kvStore.length()).toBe(5);
+});
+
+test('everything goes but the sign-in with its server, the points of interest and the device’s id', async () => {
+  const reload = vi.fn();
+  await clearCache(reload);
+  expect(await kvStore.keys()).toEqual([...kept].sort());
+  expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);
+  expect(await caches.keys()).toEqual([]);
+  expect(reload).toHaveBeenCalledOnce();
+  expect(dialogs.qAlert).not.toHaveBeenCalled();
+});
+
+test('nothing that is saved during or after the clearing comes back, but a renewed session is kept', async () => {
+  void saveSettings();
+  void kvStore.setItem('quarlith_v3', 'before');
+  const cleared = clearCache(() => {
+    void saveSettings();
+    void kvStore.setItem('quarlith_v3', 'after');
+    localStorage.setItem('quarlith_theme', 'dark');
+  });
+  await kvStore.setItem(accountRecordKey, 'renewed');
+  await cleared;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await kvStore.keys()).toEqual([...kept].sort());
+  expect(await kvStore.getItem(accountRecordKey)).toBe('renewed');
+  expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);
+});
+
+test('a step that fails is reported before the reload, and the others run', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(kvStore, 'removeItem').mockRejectedValue(new Error('locked'));
+  setHost({ kind: 'android' });
+  const deleteExports = vi.fn(async () => 0);
+  deleteAllExports.connect(deleteExports);
+  const reload = vi.fn(() => expect(dialogs.qAlert).toHaveBeenCalledOnce());
+  await clearCache(reload);
+  expect(vi.mocked(dialogs.qAlert).mock.calls[0][0]).toContain('map items and settings');
+  expect(deleteExports).toHaveBeenCalled();
+  expect(localStorage.getItem('quarlith_theme')).toBeNull();
+  expect(reload).toHaveBeenCalled();
+});
+
+test('offline, the app keeps what it needs to start again', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  await caches.open('quarlith-app-1');
+  await clearCache(vi.fn());
+  expect(await caches.keys()).toEqual(['quarlith-app-1']);
+});
+
+test('the app in another tab starts again as well', async () => {
+  const reloadOther = vi.fn();
+  reloadWhenCleared(reloadOther);
+  await clearCache(vi.fn());
+  await vi.waitFor(() => expect(reloadOther).toHaveBeenCalled());
+});

@@ -1,0 +1,110 @@
+/** "Clear all data": removes what the user made and what was cached, but not the offline maps and the sign-in. */
+import { qAlert, qConfirm } from '../core/dialogs';
+import { host } from '../core/host';
+import { translateText } from '../core/i18n/translation';
+import { isOnline } from '../core/network';
+import { accountRecordKey, closeStoreExcept, kvStore } from '../core/storage/key-value-store';
+import { clearTileUseIndex, clearWorldWarmRecord, deleteAllExports } from './later-features';
+
+const isKeptRecord = (key: string): boolean =>
+  key.startsWith('quarlith_overpass_store_v2:') || key === 'quarlith_overpass_cache_v1' || key === accountRecordKey;
+
+/** The session's token belongs to the server that `quarl_api_base` names. */
+const keptTexts = new Set([
+  'quarlith_perm_state_v2',
+  'quarlith_perms_v1',
+  'quarlith_onboarded',
+  'quarlith_local_id',
+  'quarl_api_base',
+]);
+
+/** Features save when the page hides and after pauses: none of them may bring data back before the page is gone. */
+function closeWriters(): void {
+  closeStoreExcept(isKeptRecord);
+  const { setItem } = Storage.prototype;
+  Storage.prototype.setItem = function (key, text) {
+    if (this !== localStorage || keptTexts.has(key)) setItem.call(this, key, text);
+  };
+}
+
+async function clearRecords(): Promise<void> {
+  const keys = await kvStore.keys();
+  const removals = await Promise.allSettled(
+    keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
+  );
+  const failure = removals.find((removal) => removal.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+async function clearCaches(): Promise<void> {
+  // Insecure pages have no response caches.
+  const names = globalThis.caches ? await caches.keys() : [];
+  // Without its own cache, the app could not start again before the network is back.
+  const removable = names.filter((name) => isOnline() || !name.startsWith('quarlith-app-'));
+  const removals = await Promise.allSettled(removable.map((name) => caches.delete(name)));
+  await clearTileUseIndex();
+  clearWorldWarmRecord();
+  const failure = removals.find((removal) => removal.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+async function clearExports(): Promise<void> {
+  if (host().kind === 'android') await deleteAllExports();
+}
+
+function clearTexts(): void {
+  for (const key of Object.keys(localStorage)) if (!keptTexts.has(key)) localStorage.removeItem(key);
+}
+
+/** Runs every step, whatever fails, and names the parts of which something is left. */
+async function clearEverything(): Promise<string[]> {
+  const steps: [tag: string, part: string, clear: () => unknown][] = [
+    ['[clearCache]', translateText('map items and settings'), clearRecords],
+    ['[clearCache] caches', translateText('cached map tiles'), clearCaches],
+    ['[clearCache] native exports', translateText('exported files'), clearExports],
+    ['[clearCache] localStorage', translateText('display choices'), clearTexts],
+  ];
+  const left: string[] = [];
+  for (const [tag, part, clear] of steps) {
+    try {
+      await clear();
+    } catch (error) {
+      console.warn(tag, error);
+      left.push(part);
+    }
+  }
+  return left;
+}
+
+const channelName = 'quarlith-cleared';
+const reloadPage = (): void => location.reload();
+
+/** The app in another tab still holds the cleared data in memory, and would save it again. */
+export function reloadWhenCleared(reload = reloadPage): void {
+  new BroadcastChannel(channelName).addEventListener('message', () => {
+    closeWriters();
+    reload();
+  });
+}
+
+export async function clearCache(reload = reloadPage): Promise<void> {
+  const title = translateText('Clear all data');
+  const question = translateText(
+    'Clear ALL saved map data and cache? This removes your objects, folders, settings and the cached map tiles, and cannot be undone.\n\nYour downloaded offline maps and POI data are kept and you stay signed in — export your objects first if you want a backup.',
+  );
+  if (!(await qConfirm(question, { title, okLabel: translateText('Clear everything'), danger: true }))) return;
+
+  closeWriters();
+  const left = await clearEverything();
+  if (left.length > 0) {
+    const parts = left.join(', ');
+    await qAlert(
+      translateText('Some data could not be removed: {parts}. Restart the app and clear again.', { parts }),
+      {
+        title,
+      },
+    );
+  }
+  new BroadcastChannel(channelName).postMessage('cleared');
+  reload();
+}

@@ -1,0 +1,151 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './design/tokens.css';
+import './design/controls.css';
+import { addPageActions, bindControls } from '../core/page-actions';
+import { settings } from '../core/settings/settings';
+import { isPanelOpen, setPanelOpen } from '../core/sheets';
+import { showPageFrame } from '../testing/page-frame';
+import { initEvents } from './document-events';
+import { activeTool, draftPoints, endMeasureTool, freehandStrokes, removeLastDraftPoint } from './event-hooks';
+import { frameActions } from './frame-actions';
+
+const drawing = { _qToolExit: vi.fn(), _qToolUndo: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
+const openPanels = () => [...document.querySelectorAll('[role=dialog].open')].map((panel) => panel.id);
+const run = (action: string) => frameActions[action]?.();
+const click = (id: string) => document.getElementById(id)?.click();
+
+function press(key: string, options: KeyboardEventInit = {}, target: Element = document.body): KeyboardEvent {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...options });
+  target.dispatchEvent(event);
+  return event;
+}
+
+beforeAll(() => {
+  addPageActions({ ...frameActions, ...drawing });
+  // The document keeps its listeners from test to test, so they are added once.
+  showPageFrame();
+  initEvents();
+});
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  delete document.documentElement.dataset.shell;
+  run('closeOtherSheets');
+  setPanelOpen('settingsModal', false);
+});
+
+test('every panel and its backdrop stand once on the page', () => {
+  const ids = [...document.querySelectorAll('[id]')].map((element) => element.id);
+  expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);
+});
+
+test('opening a panel closes the other sheets, and a tab opens and closes its own', () => {
+  bindControls(document);
+  for (const id of ['drawer', 'layersPanel', 'teamPanel']) setPanelOpen(id, true);
+  click('btnObjects');
+  expect(openPanels()).toEqual(['objPanel']);
+  expect(document.getElementById('objPanelBackdrop')?.className).toContain('open');
+
+  click('btnAdd');
+  expect(openPanels()).toEqual(['addObjMenu']);
+  click('btnAdd');
+  expect(openPanels()).toEqual([]);
+  expect(document.getElementById('btnAdd')?.className).not.toContain('active');
+});
+
+test('an outside click closes the drawer and the tools in the phone layout only', () => {
+  for (const [layout, expected] of [
+    ['desktop', ['drawer', 'addObjMenu']],
+    ['mobile', []],
+  ] as const) {
+    document.documentElement.dataset.shell = layout;
+    setPanelOpen('drawer', true);
+    setPanelOpen('addObjMenu', true);
+    click('map3d');
+    expect(openPanels()).toEqual(expected);
+  }
+});
+
+test('the focus goes into a panel and back to what opened it, also through a drawer closed since', async () => {
+  const tab = document.getElementById('btnMenu');
+  tab?.focus();
+  run('toggleDrawer');
+  expect(document.activeElement?.id).toBe('drawer');
+
+  document.querySelector<HTMLElement>('#drawer [data-click=openTeamPanel]')?.focus();
+  setPanelOpen('pluginsPanel', true); // as the settings do, it leaves the drawer open at first
+  run('closeDrawer');
+  expect(document.activeElement?.id).toBe('pluginsPanel');
+  run('closePluginsPanel');
+  expect(document.activeElement).toBe(tab);
+});
+
+test('Escape closes the sheets, but leaves the docked lists of the desktop layout', () => {
+  for (const [layout, expected] of [
+    ['mobile', []],
+    ['desktop', ['layersPanel', 'objPanel']],
+  ] as const) {
+    document.documentElement.dataset.shell = layout;
+    for (const id of ['layersPanel', 'objPanel', 'gearPanel', 'teamChatPanel', 'markerDetailSheet']) {
+      setPanelOpen(id, true);
+    }
+    press('Escape');
+    expect(openPanels()).toEqual(expected);
+  }
+});
+
+test('a tool that fails to end does not keep the sheets open', () => {
+  endMeasureTool.connect(() => {
+    throw new Error('no map');
+  });
+  run('openGearPanel');
+  press('Escape');
+  expect(isPanelOpen('gearPanel')).toBe(false);
+});
+
+test('with unsaved strokes, Escape and undo belong to the drawing bar', () => {
+  activeTool.connect(() => 'freedraw');
+  freehandStrokes.connect(() => [[]]);
+  run('openGearPanel');
+  press('Escape');
+  press('z', { ctrlKey: true });
+  expect(drawing._qToolExit).toHaveBeenCalledOnce();
+  expect(drawing._qToolUndo).toHaveBeenCalledOnce();
+  expect(isPanelOpen('gearPanel')).toBe(true);
+});
+
+test('Backspace removes a point that was drawn; Ctrl+Z without one undoes the last deletion', () => {
+  const removed = vi.fn();
+  removeLastDraftPoint.connect(removed);
+  press('Backspace');
+  press('Z', { ctrlKey: true, shiftKey: true });
+  expect(drawing.quarlUndo).not.toHaveBeenCalled();
+  press('z', { metaKey: true });
+  expect(drawing.quarlUndo).toHaveBeenCalledOnce();
+
+  draftPoints.connect(() => [{}]);
+  press('Backspace');
+  expect(removed).toHaveBeenCalledOnce();
+});
+
+test('keys typed into a field, or with another modifier, start nothing', () => {
+  const field = document.getElementById('searchInput') as HTMLElement;
+  expect(press('Backspace', {}, field).defaultPrevented).toBe(false);
+  press('M', { shiftKey: true }, field);
+  press('M', { shiftKey: true, ctrlKey: true });
+  expect(drawing.startAdd).not.toHaveBeenCalled();
+  press('M', { shiftKey: true });
+  expect(drawing.startAdd).toHaveBeenCalledExactlyOnceWith('marker');
+});
+
+test('an emptied map title is stored as "Untitled Map"', () => {
+  const field = document.getElementById('mapTitle') as HTMLInputElement;
+  for (const [typed, stored] of [
+    ['Search 12', 'Search 12'],
+    ['', 'Untitled Map'],
+  ] as const) {
+    field.value = typed;
+    field.dispatchEvent(new Event('change'));
+    expect(settings.mapTitle).toBe(stored);
+  }
+});

@@ -1,0 +1,126 @@
+/** The clicks and keys that count anywhere on the page, and the field with the map's title. */
+import { isDialogOpen } from '../core/dialogs';
+import { recordError } from '../core/error-log';
+import { runPageAction } from '../core/page-actions';
+import { settings } from '../core/settings/settings';
+import { saveSettings } from '../core/settings/settings-storage';
+import { hideContextMenu, isDesktopLayout, isPanelOpen } from '../core/sheets';
+import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
+import { initDrawer } from '../shell/drawer';
+import {
+  activeTool,
+  closeBearingTool,
+  closeObjectMenu,
+  draftPoints,
+  endMeasureTool,
+  exitPointInfo,
+  freehandStrokes,
+  measurePoints,
+  removeLastDraftPoint,
+  resetDrawingTools,
+  resetRoutePlan,
+} from './event-hooks';
+
+export function initEvents(): void {
+  document.addEventListener('click', closeMenusOutside);
+  document.addEventListener('keydown', handleKey);
+  document.getElementById('mapTitle')?.addEventListener('change', ({ target }) => {
+    const field = target as HTMLInputElement;
+    settings.mapTitle = field.value.trim() ? field.value : 'Untitled Map';
+    field.value = settings.mapTitle;
+    void saveSettings();
+  });
+  initDrawer();
+}
+
+function closeMenusOutside(event: MouseEvent): void {
+  // The path still holds an element that its own click has removed from the page.
+  const path = event.composedPath().filter((node) => node instanceof Element);
+  const isOutside = (...selectors: string[]) => !path.some((element) => element.matches(selectors.join()));
+
+  if (isOutside('#contextMenu')) hideContextMenu();
+  if (!isDesktopLayout() && isOutside('#addObjWrap', '#addObjMenu', '#btnAdd')) void runPageAction('closeAddMenu');
+  if (isOutside('#objCtxMenu', '.obj-menu-btn')) closeObjectMenu();
+  if (!isDesktopLayout() && isOutside('#drawer', '#btnMenu', '#drawerOverlay')) void runPageAction('closeDrawer');
+  if (isGpsActionsMenuOpen() && isOutside('#gpsActionsWrap')) closeGpsActionsMenu();
+}
+
+function handleKey(event: KeyboardEvent): void {
+  // A dialog that has just closed on this key has prevented its default.
+  if (event.defaultPrevented || isDialogOpen()) return;
+  if (event.key === 'Escape') {
+    leaveEverything();
+    return;
+  }
+  if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
+
+  const hasCommand = event.ctrlKey || event.metaKey;
+  const isUndo = hasCommand && !event.shiftKey && event.key.toLowerCase() === 'z';
+  if (event.key === 'Backspace' || isUndo) {
+    event.preventDefault();
+    removeLastStep(isUndo);
+  } else if (event.shiftKey && !hasCommand && !event.altKey) {
+    const kind = new Map([
+      ['m', 'marker'],
+      ['l', 'line'],
+      ['p', 'polygon'],
+    ]).get(event.key.toLowerCase());
+    if (kind) void runPageAction('startAdd', kind);
+  }
+}
+
+const hasFreehandStrokes = (): boolean => activeTool() === 'freedraw' && freehandStrokes().length > 0;
+
+function removeLastStep(isUndo: boolean): void {
+  if (hasFreehandStrokes()) void runPageAction('_qToolUndo');
+  else if (draftPoints().length > 0 || measurePoints().length > 0) removeLastDraftPoint();
+  else if (isUndo) void runPageAction('quarlUndo');
+}
+
+/** Escape. Unsaved strokes are asked about first; otherwise every tool ends and every sheet closes, in this order. */
+function leaveEverything(): void {
+  if (hasFreehandStrokes()) {
+    void runPageAction('_qToolExit');
+    return;
+  }
+  const isPhoneLayout = !isDesktopLayout();
+  const steps: (string | (() => void))[] = [
+    resetDrawingTools,
+    hideContextMenu,
+    endMeasureTool,
+    exitPointInfo,
+    'closeViewshedPanel',
+    resetRoutePlan,
+    closeBearingTool,
+    closeObjectMenu,
+    'closeAddMenu',
+    'closeDrawer',
+    ...(isPhoneLayout ? ['closeObjPanel', 'closeLayersPanel'] : []),
+    'closeMeasure',
+    'closeSavedMapsPanel',
+    'closeMapDataPanel',
+    'closeSettings',
+    'closeGearPanel',
+    'closeTeamPanel',
+    'closeTeamSyncPanel',
+    'closeTeamChatPanel',
+    () => isPanelOpen('editStyleDialog') && void runPageAction('closeEditStyle', true),
+    'closeMarkerDetail',
+    () => void runPageAction('_finishMarkerMove', false),
+    closeGpsActionsMenu,
+    ...(isPhoneLayout ? ['closeSearch', 'closePluginsPanel', 'closePrintPanel'] : []),
+  ];
+  for (const step of steps) {
+    if (typeof step === 'string') void runPageAction(step);
+    else attempt(step);
+  }
+}
+
+/** A tool that fails to end must not keep the rest open. */
+function attempt(step: () => void): void {
+  try {
+    step();
+  } catch (error) {
+    recordError(error, 'escape-key');
+  }
+}

@@ -1,0 +1,25 @@
+/**
+ * What the page's keys and clicks call of tools that aren't part of the app yet. A tool that arrives is imported where
+ * its hook is called, and its hook goes.
+ */
+import { hook } from '../core/hook';
+
+const nothing = (): void => {};
+
+// Drawing
+export const activeTool = hook('activeTool', (): string | null => null);
+export const freehandStrokes = hook('freehandStrokes', (): unknown[] => []);
+export const draftPoints = hook('draftPoints', (): unknown[] => []);
+/** Removes the last point being drawn, else the last one being measured, and says so. */
+export const removeLastDraftPoint = hook('removeLastDraftPoint', nothing);
+export const resetDrawingTools = hook('resetDrawingTools', nothing);
+
+// Measuring, navigation and point info
+export const measurePoints = hook('measurePoints', (): unknown[] => []);
+export const endMeasureTool = hook('endMeasureTool', nothing);
+export const resetRoutePlan = hook('resetRoutePlan', nothing);
+export const closeBearingTool = hook('closeBearingTool', nothing);
+export const exitPointInfo = hook('exitPointInfo', nothing);
+
+// The list of map items
+export const closeObjectMenu = hook('closeObjectMenu', nothing);

@@ -1,0 +1,37 @@
+/** The language choice on the settings page. */
+import { recordError } from '../core/error-log';
+import { localesForPicker } from '../core/i18n/locales';
+import { currentLocaleInfo, getLocalePreference, onLocaleChange, translateText } from '../core/i18n/translation';
+import { hydrateIcons } from '../core/icons';
+import { moduleState } from '../core/module-state';
+import { renderAccentSwatches } from './accent-swatches';
+import { showValue } from './settings-controls';
+
+const state = moduleState(() => ({ isWatched: false }));
+
+export function renderLanguageMenu(): void {
+  const menu = document.getElementById('languageSelect');
+  if (!menu) return;
+  const automatic = new Option(`${translateText('Automatic')} (${currentLocaleInfo().native})`, 'auto');
+  const languages = localesForPicker().map(({ code, native, name }) => {
+    const option = new Option(native === name ? native : `${native} — ${name}`, code);
+    option.lang = code;
+    return option;
+  });
+  menu.replaceChildren(automatic, ...languages);
+  showValue('languageSelect', getLocalePreference());
+}
+
+export function watchLanguageMenu(): void {
+  if (state.isWatched) return;
+  state.isWatched = true;
+  onLocaleChange(() => {
+    try {
+      renderLanguageMenu();
+    } catch (error) {
+      recordError(error, 'i18n-language-menu');
+    }
+    hydrateIcons(document.body);
+    renderAccentSwatches();
+  });
+}

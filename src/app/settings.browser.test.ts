@@ -1,0 +1,166 @@
+import { html, render } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../core/settings/settings';
+import { setCurrentMap } from '../map/map-view';
+import { applySettings } from './apply-settings';
+import * as features from './later-features';
+import { settingsActions as actions } from './settings-actions';
+
+const root = document.documentElement;
+const find = <Kind extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as Kind;
+const prefersDark = (matches: boolean) =>
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches, addEventListener: vi.fn() } as never);
+
+beforeEach(() => {
+  localStorage.clear();
+  document.body.replaceChildren();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+
+const showControls = () =>
+  render(
+    html`
+      <input type="checkbox" id="dispScaleToggle" /><select id="languageSelect"></select>
+      <div id="accentSwatches"></div><span id="accentValue"></span><output id="mapBrightnessVal"></output>
+      <select id="coordFormatSelect"><option>dd</option><option>mgrs</option></select>
+      <div id="mapCrosshair"></div>
+      <div class="layers-icon-row"><button data-click="cycleNightMode" class="nm-red"></button></div>
+    `,
+    document.body.appendChild(document.createElement('main')),
+  );
+
+test('a page without controls is brought into line all the same', () => {
+  Object.assign(settings, { theme: 'light', gloveMode: true, mapMode: 'sar', hideScale: true, mapBrightness: 0 });
+  applySettings();
+  expect(root.dataset).toMatchObject({ theme: 'light', glove: 'on', mode: 'sar', hideScale: 'on' });
+  expect(root.style.getPropertyValue('--map-brightness')).toBe('0.000');
+});
+
+test('stored values that are no choices are put right; theme and accent come from the page head’s copy', () => {
+  localStorage.setItem('quarlith_accent', 'teal');
+  localStorage.setItem('quarlith_theme', 'dark');
+  Object.assign(settings, { areaUnit: 'hides', bearingUnit: 7, northRef: '', accent: 'pink', theme: 'neon' });
+  applySettings();
+  expect(settings).toMatchObject({ areaUnit: 'auto', bearingUnit: 'deg', northRef: 'true', accent: 'teal' });
+  expect(root.dataset).toMatchObject({ theme: 'dark', accent: 'teal' });
+});
+
+test('a step that fails leaves the others', () => {
+  features.applyCircularScale.connect(() => {
+    throw new Error('broken');
+  });
+  settings.theme = 'light';
+  applySettings();
+  expect(root.dataset.theme).toBe('light');
+});
+
+test.each([
+  ['off', true, 'off', ''],
+  ['auto', true, 'on', 'nm-on'],
+  ['auto', false, 'off', ''],
+  ['red', false, 'red', 'nm-red'],
+] as const)('night mode %s on a device that prefers dark: %s', (mode, isDark, expected, buttonClass) => {
+  showControls();
+  prefersDark(isDark);
+  actions.setNightMode(mode);
+  expect(root.dataset.nightmode).toBe(expected);
+  expect(document.querySelector('.layers-icon-row button')?.className).toBe(buttonClass);
+});
+
+test.each([
+  ['150', 100, '2.000', true],
+  ['50', 50, '1.000', false],
+  ['bright', 0, '0.000', true],
+])('brightness %s is stored as %i', (value, stored, factor, isMarked) => {
+  showControls();
+  actions.setMapBrightness(value);
+  expect(settings.mapBrightness).toBe(stored);
+  expect(find('mapBrightnessVal').textContent).toBe(String(stored));
+  expect(root.style.getPropertyValue('--map-brightness')).toBe(factor);
+  expect(root.hasAttribute('data-map-brightness')).toBe(isMarked);
+});
+
+test('the coordinate format and the night mode go round their choices', () => {
+  showControls();
+  settings.coordFormat = 'mgrs';
+  actions.cycleCoordFormat();
+  expect([settings.coordFormat, find('coordFormatSelect').value]).toEqual(['dd', 'dd']);
+  settings.nightMode = 'auto';
+  actions.cycleNightMode();
+  expect(settings.nightMode).toBe('off');
+});
+
+test('the select’s "off" switches off', () => {
+  actions.setGloveMode('on');
+  actions.setGloveMode('off');
+  expect([settings.gloveMode, root.dataset.glove]).toEqual([false, 'off']);
+});
+
+test('arrow keys move the accent, round the ends, with the focus', () => {
+  showControls();
+  applySettings();
+  const swatches = () => [...find('accentSwatches').querySelectorAll<HTMLElement>('[role=radio]')];
+  swatches()[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft' }));
+  expect(settings.accent).toBe('violet');
+  expect(document.activeElement).toBe(swatches()[5]);
+  expect(swatches().map((swatch) => swatch.ariaChecked)).toEqual(['false', 'false', 'false', 'false', 'false', 'true']);
+  expect([root.dataset.accent, localStorage.getItem('quarlith_accent')]).toEqual(['violet', 'violet']);
+  expect(find('accentValue').textContent).toBe('Violet');
+});
+
+test('the language menu begins with the automatic choice and English', () => {
+  showControls();
+  applySettings();
+  const options = [...find<HTMLSelectElement>('languageSelect').options];
+  expect(options.slice(0, 2).map(({ text, value }) => [text, value])).toEqual([
+    ['Automatic (English)', 'auto'],
+    ['English', 'en'],
+  ]);
+  expect(options.map((option) => option.text)).toContain('Deutsch — German');
+  expect(find('languageSelect').value).toBe('auto');
+});
+
+test('the crosshair hides when switched off or without a style', () => {
+  showControls();
+  actions.setCrosshairStyle('off');
+  expect(find('mapCrosshair').className).toBe('hidden');
+  actions.setCrosshairStyle('star');
+  expect([find('mapCrosshair').className, find('mapCrosshair').dataset.crosshair]).toEqual(['', 'classic']);
+});
+
+test('overlays come back with their opacity, also when one of them fails', async () => {
+  const shown: string[] = [];
+  const layer = (key: string) => ({
+    setOpacity: (opacity: number) => shown.push(`${key} ${opacity}`),
+    addTo: () => shown.push(key),
+  });
+  setCurrentMap({} as never);
+  features.findOverlayLayer.connect((key) => {
+    if (key === 'broken') throw new Error('broken');
+    return key === 'hillshade' ? layer(key) : undefined;
+  });
+  features.basemapOverlayLayer.connect(layer);
+  features.archiveOverlayLayer.connect(async (id) => layer(`archive ${id}`));
+  features.addToOverlayOrder.connect((key) => shown.push(`ordered ${key}`));
+  features.toggleUtmGrid.connect(() => shown.push('grid'));
+  settings.overlayState = {
+    broken: { on: true },
+    hillshade: { on: false, opacity: 0.4 },
+    'base:osm': { on: true, opacity: 0.5 },
+    'base:topo': { on: false },
+    'archive:7': { on: true },
+    sunShade: { on: true },
+    utmGrid: { on: true },
+  };
+  applySettings();
+  await vi.waitFor(() => expect(shown).toContain('ordered archive:7'));
+  expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7', 'ordered archive:7']);
+});
+
+test('an archive basemap is switched to again only until it is open', () => {
+  const changeBase = vi.fn(async () => {});
+  features.changeBaseLayer.connect(changeBase);
+  settings.baseLayer = 'archive:7';
+  applySettings();
+  expect(changeBase).toHaveBeenCalledExactlyOnceWith('archive:7');
+});

@@ -1,0 +1,90 @@
+/**
+ * What start-up calls of features that aren't part of the app yet, each at its place in the order. A feature that
+ * arrives is imported where its hook is called, and its hook goes.
+ */
+import { hook } from '../core/hook';
+import { markMapReady } from '../map/map-ready';
+
+const nothing = (): void => {};
+const nothingLater = async (): Promise<void> => {};
+
+// Archives and offline maps
+export const registerPmtilesProtocol = hook('registerPmtilesProtocol', nothing);
+export const requestPersistentStorage = hook('requestPersistentStorage', nothing);
+export const bootstrapBundledArchives = hook(
+  'bootstrapBundledArchives',
+  async (_folder: string, _onProgress: undefined, _options: { stamp: string }): Promise<unknown[]> => [],
+);
+export const loadOfflineArchives = hook('loadOfflineArchives', nothingLater);
+export const probeNativeArchives = hook(
+  'probeNativeArchives',
+  async (): Promise<{ available: boolean; reason?: string; freeBytes?: number }> => ({ available: false }),
+);
+export type DownloadJobEvent =
+  | { type: 'done'; record?: { name?: string; size?: number } }
+  | { type: 'error'; error: string; quotaExceeded?: boolean };
+export const onDownloadJobEvent = hook(
+  'onDownloadJobEvent',
+  (_listener: (event: DownloadJobEvent) => void): void => {},
+);
+export const resumeDownloadJobs = hook('resumeDownloadJobs', nothing);
+export const warmWorldTiles = hook('warmWorldTiles', nothing);
+export const enforceBudget = hook('enforceBudget', nothingLater);
+export const sweepOrphanDownloadCaches = hook('sweepOrphanDownloadCaches', async (): Promise<number> => 0);
+export const sweepOrphanArchiveFiles = hook('sweepOrphanArchiveFiles', async () => ({ files: 0, bytes: 0 }));
+
+// Map
+export const registerSlopeWmsProtocols = hook('registerSlopeWmsProtocols', nothing);
+export const initLayers = hook('initLayers', nothing);
+/** Without a map there is no first load to wait for. */
+export const initMap = hook('initMap', markMapReady);
+export const currentBaseKey = hook('currentBaseKey', (): string => '');
+export const syncObjectLayers = hook('syncObjectLayers', nothing);
+export const syncDraftLayers = hook('syncDraftLayers', nothing);
+export const scheduleObjectLayerSync = hook('scheduleObjectLayerSync', nothing);
+export const whenMapIdle = hook('whenMapIdle', (_run: () => void): void => {});
+export const startMapTools = hook('startMapTools', nothing);
+
+// Map items and saved maps
+export const loadMapItems = hook('loadMapItems', nothingLater);
+export const loadSavedMaps = hook('loadSavedMaps', nothingLater);
+export const renderObjectsList = hook('renderObjectsList', nothing);
+export const installPrintEntryPoints = hook('installPrintEntryPoints', nothing);
+export const sweepNativeStorage = hook('sweepNativeStorage', async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
+
+// Overlays and conditions
+export const loadCustomSources = hook('loadCustomSources', nothing);
+export const renderCustomSources = hook('renderCustomSources', nothing);
+export const restoreCustomSources = hook('restoreCustomSources', nothing);
+export const restoreOverlayOrder = hook('restoreOverlayOrder', nothing);
+export const initPoiTiles = hook('initPoiTiles', nothingLater);
+export const setWindPlotOpacity = hook('setWindPlotOpacity', (_opacity: number): void => {});
+export const toggleWindPlot = hook('toggleWindPlot', (_on: boolean): void => {});
+export const followMapWithWindPlot = hook('followMapWithWindPlot', nothing);
+export const renderOverlayCatalog = hook('renderOverlayCatalog', nothing);
+export const renderStyleTweakList = hook('renderStyleTweakList', nothing);
+export const startWeatherBox = hook('startWeatherBox', nothing);
+export const syncBasemapPicker = hook('syncBasemapPicker', nothing);
+
+// Account
+export const initAccount = hook('initAccount', nothingLater);
+export const startFeedbackQueueFlush = hook('startFeedbackQueueFlush', nothing);
+export const startAutoErrorReports = hook(
+  'startAutoErrorReports',
+  (_options: { version: string; platform: () => string }): void => {},
+);
+export const showAuthGate = hook('showAuthGate', nothingLater);
+export const isSignedIn = hook('isSignedIn', (): boolean => false);
+export const startFriendsPolling = hook('startFriendsPolling', nothing);
+export const startCloudSync = hook('startCloudSync', nothing);
+
+// Receivers and plugins
+export const initExternalGnssHotplug = hook('initExternalGnssHotplug', nothing);
+export const ensurePluginHost = hook('ensurePluginHost', nothing);
+export const deliverOutgoing = hook('deliverOutgoing', (_frame: unknown): void => {});
+
+// Workspace
+export const initShortcutKeys = hook('initShortcutKeys', nothing);
+export const initSwipeToClose = hook('initSwipeToClose', nothing);
+export const installDeveloperConsole = hook('installDeveloperConsole', nothing);
+export const askFindYourMap = hook('askFindYourMap', nothing);

@@ -1,0 +1,51 @@
+/** What follows when start-up has ended, well or not. */
+import { host } from '../../core/host';
+import { findPageAction } from '../../core/page-actions';
+import { applyFirstRunDefaults, requestLaunchPermissions } from '../../core/permissions/onboarding';
+import { settings } from '../../core/settings/settings';
+import {
+  askFindYourMap,
+  initShortcutKeys,
+  initSwipeToClose,
+  isSignedIn,
+  renderOverlayCatalog,
+  renderStyleTweakList,
+  showAuthGate,
+  startFriendsPolling,
+  startWeatherBox,
+  syncBasemapPicker,
+} from '../start-hooks';
+
+const steps: [tag: string, run: () => void][] = [
+  ['[enhance shortcuts]', initShortcutKeys],
+  ['[enhance basemap]', syncBasemapPicker],
+  ['[overlay catalog]', renderOverlayCatalog],
+  ['[style tweaks]', renderStyleTweakList],
+  ['[weather]', startWeatherBox],
+  ['[enhance swipe]', initSwipeToClose],
+];
+
+async function welcome(): Promise<void> {
+  await showAuthGate().catch((error) => console.warn('[auth gate]', error));
+  if (isSignedIn()) startFriendsPolling();
+  const isFirstRun = globalThis._QB_FIRST_RUN;
+  if (isFirstRun) applyFirstRunDefaults();
+  if (isFirstRun && host().kind === 'android') {
+    await requestLaunchPermissions().catch((error) => console.warn('[first run] permission request failed', error));
+  } else if (!settings.mapCenter) {
+    setTimeout(askFindYourMap, 900);
+  }
+}
+
+export function enhanceAfterInit(): void {
+  for (const [tag, run] of steps) {
+    try {
+      run();
+    } catch (error) {
+      console.warn(tag, error);
+    }
+  }
+  void welcome();
+  // The installed app's shortcut "Add Marker"
+  if (new URLSearchParams(location.search).get('action') === 'marker') findPageAction('startAdd')?.('marker');
+}

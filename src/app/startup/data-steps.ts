@@ -1,0 +1,50 @@
+import { APP_VERSION } from '../../core/app-version';
+import { timeBootPhase } from '../../core/boot-trace';
+import { recordError } from '../../core/error-log';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { showToast } from '../../core/toasts';
+import { bootstrapBundledArchives, loadMapItems, loadOfflineArchives, loadSavedMaps } from '../start-hooks';
+import { setBootProgress } from './boot-screen';
+
+/** Nothing is saved over items that could not be read, so the page goes on without them and says so. */
+async function loadItems(): Promise<void> {
+  try {
+    await Promise.all([timeBootPhase('loadData', loadMapItems), timeBootPhase('loadSavedMaps', loadSavedMaps)]);
+  } catch (error) {
+    recordError(error, 'load-user-data');
+    const message = translateText(
+      'Your map items could not be loaded. They are still stored: reload the page to try again.',
+    );
+    showToast(message, { type: 'error', duration: 12_000 });
+  }
+}
+
+async function loadArchives(): Promise<void> {
+  try {
+    const seeded = await timeBootPhase('bootstrapBundledArchives', () =>
+      bootstrapBundledArchives('maps', undefined, { stamp: APP_VERSION }),
+    );
+    if (seeded.length > 0) {
+      const count = { seeded: seeded.length };
+      showToast(
+        translatePlural(
+          'Loaded {seeded} bundled offline map',
+          'Loaded {seeded} bundled offline maps',
+          count.seeded,
+          count,
+        ),
+        4000,
+      );
+    }
+  } catch (error) {
+    console.warn('[archives] bootstrap failed', error);
+  }
+  await timeBootPhase('loadOfflineArchives', loadOfflineArchives);
+}
+
+export async function loadUserData(): Promise<void> {
+  setBootProgress(40, 'Loading your data…');
+  const loads = [loadItems(), loadArchives()];
+  setBootProgress(56, 'Loading offline maps…');
+  await timeBootPhase('userData+archives', () => Promise.all(loads));
+}

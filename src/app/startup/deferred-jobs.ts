@@ -1,0 +1,53 @@
+/** Work that the first minutes don't need, started later and, where it is heavy, while the page is idle. */
+import { timeBootPhase } from '../../core/boot-trace';
+import { formatBytes } from '../../core/format-bytes';
+import { scheduleIdleTask } from '../../core/timing';
+import {
+  enforceBudget,
+  initPoiTiles,
+  sweepNativeStorage,
+  sweepOrphanArchiveFiles,
+  sweepOrphanDownloadCaches,
+  warmWorldTiles,
+} from '../start-hooks';
+import { sendTelemetryPing } from './usage-ping';
+
+/** Nothing depends on these jobs, and each runs again at the next start: their failures are ignored. */
+function runLater(job: () => unknown, delay: number): void {
+  setTimeout(async () => {
+    try {
+      await job();
+    } catch {
+      // See above.
+    }
+  }, delay);
+}
+
+export function scheduleFirstJobs(): void {
+  scheduleIdleTask('poi-tiles-boot', () => timeBootPhase('initPoiTiles', initPoiTiles), 1200, 3000);
+  runLater(warmWorldTiles, 6000);
+  runLater(() => timeBootPhase('enforceBudget', enforceBudget), 8000);
+  runLater(sendTelemetryPing, 18_000);
+}
+
+async function sweepCaches(): Promise<void> {
+  const reclaimed = await timeBootPhase('sweepOrphanDownloadCaches', sweepOrphanDownloadCaches);
+  if (reclaimed > 0) console.log(`[archives] reclaimed ${reclaimed} orphan download caches`);
+}
+
+async function sweepArchives(): Promise<void> {
+  const { files, bytes } = await timeBootPhase('sweepOrphanArchiveFiles', sweepOrphanArchiveFiles);
+  if (files > 0) console.log(`[archives] reclaimed ${files} orphan archive files, ${formatBytes(bytes)}`);
+}
+
+async function sweepExports(): Promise<void> {
+  const { deleted, bytes, legacy } = await timeBootPhase('sweepNativeStorage', sweepNativeStorage);
+  if (deleted + legacy === 0) return;
+  console.log(`[native-storage] reclaimed ${deleted} staged exports, ${formatBytes(bytes)}; ${legacy} legacy files`);
+}
+
+export function scheduleSweeps(): void {
+  scheduleIdleTask('sweep-orphan', sweepCaches, 12_000);
+  scheduleIdleTask('sweep-orphan-archives', sweepArchives, 13_000);
+  scheduleIdleTask('sweep-native', sweepExports, 14_000);
+}

@@ -1,0 +1,52 @@
+import { timeBootPhase } from '../../core/boot-trace';
+import { recordError } from '../../core/error-log';
+import { formatBytes } from '../../core/format-bytes';
+import { translateText } from '../../core/i18n/translation';
+import { showToast } from '../../core/toasts';
+import {
+  type DownloadJobEvent,
+  enforceBudget,
+  loadOfflineArchives,
+  onDownloadJobEvent,
+  probeNativeArchives,
+  resumeDownloadJobs,
+} from '../start-hooks';
+
+function onDownloadDone({ record }: DownloadJobEvent & { type: 'done' }): void {
+  loadOfflineArchives().catch((error) => recordError(error, 'load-offline-archives'));
+  const words = { v: record?.name || 'download', v2: formatBytes(record?.size ?? 0) };
+  showToast(translateText('Map saved: "{v}" — {v2}', words), { type: 'warn', duration: 5000 });
+  enforceBudget().catch(() => {}); // the next pass makes room
+}
+
+function onDownloadFailed({ error, quotaExceeded }: DownloadJobEvent & { type: 'error' }): void {
+  recordError(`map download failed: ${error}`, 'download-job', quotaExceeded ? 'warn' : 'error');
+  if (quotaExceeded) {
+    showToast(error, { type: 'warn', duration: 12_000 });
+  } else {
+    const message = translateText('Map download failed: {error}', { error: translateText(error) });
+    showToast(message, { type: 'error', duration: 6000 });
+  }
+}
+
+export function followDownloads(): void {
+  onDownloadJobEvent((event) => (event.type === 'done' ? onDownloadDone(event) : onDownloadFailed(event)));
+}
+
+export async function resumeDownloads(): Promise<void> {
+  try {
+    const probe = await timeBootPhase('probeNativeArchives', probeNativeArchives);
+    console.log(
+      probe.available
+        ? `[archives] native storage available, ${probe.freeBytes} bytes free`
+        : `[archives] native storage unavailable (${probe.reason ?? 'no native shell'}); using the origin-private file system`,
+    );
+  } catch (error) {
+    recordError(error, 'probe-native-archives');
+  }
+  try {
+    resumeDownloadJobs();
+  } catch (error) {
+    recordError(error, 'resume-downloads');
+  }
+}

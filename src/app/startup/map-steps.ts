@@ -1,0 +1,71 @@
+import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
+import { createDesktopBell } from '../../core/desktop-bell';
+import { recordError } from '../../core/error-log';
+import { notificationCenter } from '../../core/notifications';
+import { settings } from '../../core/settings/settings';
+import { wait } from '../../core/timing';
+import { mapReady, markMapReady } from '../../map/map-ready';
+import {
+  followMapWithWindPlot,
+  initLayers,
+  initMap,
+  registerPmtilesProtocol,
+  registerSlopeWmsProtocols,
+  requestPersistentStorage,
+  setWindPlotOpacity,
+  startMapTools,
+  toggleWindPlot,
+} from '../start-hooks';
+import { hideBootSplash, setBootProgress } from './boot-screen';
+
+export function registerProtocols(): void {
+  try {
+    registerPmtilesProtocol();
+  } catch (error) {
+    recordError(error, 'pmtiles-protocol');
+    console.error('[pmtiles protocol]', error);
+  }
+  try {
+    registerSlopeWmsProtocols();
+  } catch (error) {
+    console.error('[compute protocol]', error);
+  }
+  try {
+    requestPersistentStorage();
+  } catch {
+    // The browser may refuse: stored data is then only less safe from its own clean-up.
+  }
+}
+
+export function createMap(): void {
+  setBootProgress(20, 'Preparing map…');
+  timeBootPhaseSync('initLayers', initLayers);
+  timeBootPhaseSync('initMap', initMap);
+  try {
+    createDesktopBell(notificationCenter);
+  } catch (error) {
+    recordError(error, 'window-chrome-init');
+  }
+}
+
+/** Without a network and without stored tiles the map never reports its first load: start-up waits 4 s at most. */
+export async function waitForFirstTiles(): Promise<void> {
+  setBootProgress(72, 'Loading map…');
+  await timeBootPhase('firstTilesReady', () => Promise.race([mapReady(), wait(4000)]));
+  await wait(60);
+  setBootProgress(92, 'Almost ready…');
+  hideBootSplash();
+  markBootStep('splashHidden');
+  markMapReady();
+}
+
+export function startTools(): void {
+  startMapTools();
+  followMapWithWindPlot();
+}
+
+export function restoreWindPlot(): void {
+  const opacity = settings.overlayState.windPlot?.opacity;
+  if (typeof opacity === 'number') setWindPlotOpacity(opacity);
+  if (settings.windPlot === true) toggleWindPlot(true);
+}

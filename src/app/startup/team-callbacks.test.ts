@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { notificationCenter } from '../../core/notifications';
+import { type MapView, setCurrentMap } from '../../map/map-view';
+import { teamCallbacks } from './team-callbacks';
+
+test.each([
+  [{ score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
+  [{ score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
+])('a detection %o is listed as %s', (detection, title, text) => {
+  teamCallbacks.onCotDetection(detection);
+  expect(notificationCenter.list()[0]).toMatchObject({ title, text, hasAction: false });
+});
+
+test('a friendly detection is not announced', () => {
+  const before = notificationCenter.list().length;
+  teamCallbacks.onCotDetection({ cot_type: 'a-f-G', score: 1 });
+  expect(notificationCenter.list()).toHaveLength(before);
+});
+
+test('opening a notice with a position flies there, never further out than now', () => {
+  const flyTo = vi.fn();
+  setCurrentMap({ getZoom: () => 17, flyTo } as unknown as MapView);
+  teamCallbacks.onNotice({ title: 'New marker', lat: 46.5, lon: 8 });
+  notificationCenter.open(notificationCenter.list()[0].id);
+  expect(flyTo).toHaveBeenCalledWith({ center: [8, 46.5], zoom: 17 });
+});

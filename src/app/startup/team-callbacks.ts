@@ -1,0 +1,76 @@
+/** What the app does with the events of the team: items, notices and detections from Team Sync and the TAK links. */
+import { translateText } from '../../core/i18n/translation';
+import { notificationCenter, showDesktopNotification } from '../../core/notifications';
+import { showToast } from '../../core/toasts';
+import { currentMap } from '../../map/map-view';
+import { deliverOutgoing } from '../start-hooks';
+import {
+  applyRemoteItem,
+  buryItem,
+  type CotDetection,
+  getMapObjects,
+  isResendingDelete,
+  nudgeCloudSync,
+  publishUasGeometry,
+  receiveChatMessage,
+  removeRemoteObject,
+  renderRadioStatus,
+  renderSyncLists,
+  renderSyncStatus,
+  showSyncNotice,
+  type TeamNotice,
+  type TeamSyncHostCallbacks,
+  unburyItem,
+} from '../team-hooks';
+
+/** Undefined without a usable position: the notice then has nothing to open. */
+function flightTo({ lat, lon }: { lat?: number; lon?: number }): (() => void) | undefined {
+  if (!Number.isFinite(lat) || !Number.isFinite(lon)) return undefined;
+  return () => {
+    const map = currentMap();
+    map?.flyTo({ center: [lon as number, lat as number], zoom: Math.max(map.getZoom(), 15) });
+  };
+}
+
+function announceNotice(notice: TeamNotice): void {
+  const { title, text = '', tag } = notice;
+  if (!title) return;
+  const open = flightTo(notice);
+  showSyncNotice(notice, open);
+  notificationCenter.add(title, text, open);
+  showDesktopNotification(title, text, tag);
+}
+
+function announceDetection(detection: CotDetection): void {
+  if (!detection.cot_type?.startsWith('a-f')) {
+    const score = detection.score ?? 0;
+    const level = score >= 0.85 ? 'HIGH' : 'REVIEW';
+    const percent = Math.round(score * 100);
+    const callsign = detection.callsign ?? '';
+    showToast(translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent }), 8000);
+    notificationCenter.add(`Detection ${level}: ${callsign}`.trim(), `${percent}% confidence`, flightTo(detection));
+  }
+  renderSyncLists();
+}
+
+export const teamCallbacks: TeamSyncHostCallbacks = {
+  getAllObjects: () => getMapObjects(),
+  onObjectReceived: (record, source) => applyRemoteItem(record, source),
+  onObjectDeleted: (id, source) => removeRemoteObject(id, source),
+  onLocalEdit: () => nudgeCloudSync(),
+  onLocalDelete: (id) => {
+    if (!isResendingDelete(id)) buryItem(id);
+  },
+  onLocalUpsert: ({ id }) => {
+    if (id !== undefined && id !== '') unburyItem(String(id));
+  },
+  onPeersChange: () => renderSyncLists(),
+  onStatusChange: () => renderSyncStatus(),
+  onDroneJoin: (id) => showToast(translateText('Drone connected: {id}', { id })),
+  onUasGeometry: (items) => publishUasGeometry(items),
+  onChatMessage: (message) => receiveChatMessage(message),
+  onNotice: announceNotice,
+  onRadioState: () => renderRadioStatus(),
+  onOwnTraffic: (frame) => deliverOutgoing(frame),
+  onCotDetection: announceDetection,
+};

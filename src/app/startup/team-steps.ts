@@ -1,0 +1,35 @@
+import { APP_VERSION } from '../../core/app-version';
+import { recordError } from '../../core/error-log';
+import { settings } from '../../core/settings/settings';
+import { findTeamColor, teamColorHex } from '../../core/settings/team-colors';
+import { ensurePluginHost, initAccount, initExternalGnssHotplug, startCloudSync } from '../start-hooks';
+import {
+  applyLocalTakNetworkSetting,
+  autoConnectAtakBridge,
+  initTeamSync,
+  renderTeamSelect,
+  restoreLastSyncSession,
+  setSyncTeam,
+  setTakAppVersion,
+} from '../team-hooks';
+import { teamCallbacks } from './team-callbacks';
+
+export function restoreAccount(): void {
+  initAccount().catch((error) => recordError(error, 'account-restore'));
+}
+
+export function joinTeam(): void {
+  initTeamSync(teamCallbacks);
+  renderTeamSelect();
+  setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
+  restoreLastSyncSession();
+  autoConnectAtakBridge();
+  setTakAppVersion(APP_VERSION);
+  applyLocalTakNetworkSetting();
+}
+
+export function startBackgroundServices(): void {
+  startCloudSync();
+  initExternalGnssHotplug();
+  ensurePluginHost();
+}

@@ -1,0 +1,106 @@
+/** Theme, night mode, accent and map brightness: attributes of the root element that the style sheets read. */
+import { translateOnRead } from './i18n/translation';
+import { type Settings, settings } from './settings/settings';
+
+/** In local storage, where the page's head finds them before the first paint. */
+export const themeKey = 'quarlith_theme';
+export const accentKey = 'quarlith_accent';
+
+export type ThemePreference = Settings['theme'];
+
+export const normalizeTheme = (theme: unknown): ThemePreference =>
+  theme === 'dark' || theme === 'light' ? theme : 'system';
+
+const darkScheme = (): MediaQueryList => matchMedia('(prefers-color-scheme: dark)');
+
+export function resolveTheme(theme: unknown): 'dark' | 'light' {
+  const preference = normalizeTheme(theme);
+  if (preference !== 'system') return preference;
+  return darkScheme().matches ? 'dark' : 'light';
+}
+
+/** The colour of the browser's own bars. */
+export const themeBrowserColor = (theme: 'dark' | 'light'): string => (theme === 'light' ? '#ffffff' : '#0a0a0a');
+
+export function applyTheme(preference: unknown): void {
+  const theme = resolveTheme(preference);
+  const root = document.documentElement;
+  root.dataset.theme = theme;
+  // Older versions of the page left these.
+  root.removeAttribute('data-surface');
+  root.removeAttribute('data-glass-tier');
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', themeBrowserColor(theme));
+}
+
+export function watchSystemTheme(): void {
+  try {
+    darkScheme().addEventListener('change', () => {
+      if (settings.theme === 'system') applyTheme('system');
+    });
+  } catch (error) {
+    console.warn('[theme] could not watch the system theme', error);
+  }
+}
+
+const accentLabels = translateOnRead({
+  orange: 'Orange',
+  amber: 'Amber',
+  green: 'Green',
+  teal: 'Teal',
+  blue: 'Blue',
+  violet: 'Violet',
+});
+
+const accent = (id: keyof typeof accentLabels, primary: string, hover: string, deep: string) => ({
+  id,
+  primary,
+  hover,
+  deep,
+  get label() {
+    return accentLabels[id];
+  },
+});
+
+export const accentPalette = [
+  accent('orange', '#D97824', '#E48732', '#B8611C'),
+  accent('amber', '#F59E0B', '#FBBF24', '#D97706'),
+  accent('green', '#22C55E', '#4ADE80', '#16A34A'),
+  accent('teal', '#14B8A6', '#2DD4BF', '#0D9488'),
+  accent('blue', '#3B82F6', '#60A5FA', '#2563EB'),
+  accent('violet', '#A855F7', '#C084FC', '#9333EA'),
+] as const;
+
+export const isAccent = (id: unknown): id is string => accentPalette.some((entry) => entry.id === id);
+
+export const normalizeAccent = (id: unknown): string => (isAccent(id) ? id : 'orange');
+
+export function applyAccent(id: unknown): void {
+  const known = normalizeAccent(id);
+  if (known === 'orange') delete document.documentElement.dataset.accent;
+  else document.documentElement.dataset.accent = known;
+}
+
+/** "auto" takes what the device prefers at this moment. */
+function resolveNightMode(): 'off' | 'on' | 'red' {
+  const { nightMode } = settings;
+  if (nightMode !== 'auto' && ['off', 'on', 'red'].includes(nightMode)) return nightMode;
+  return darkScheme().matches ? 'on' : 'off';
+}
+
+export function applyNightMode(): void {
+  const mode = resolveNightMode();
+  document.documentElement.dataset.nightmode = mode;
+  const button = document.querySelector('.layers-icon-row [data-click="cycleNightMode"]');
+  button?.classList.toggle('nm-on', mode === 'on');
+  button?.classList.toggle('nm-red', mode === 'red');
+}
+
+/** The slider's value: 50 leaves the map as it is, 100 makes it twice as bright. */
+export const mapBrightness = (): number => (Number.isFinite(settings.mapBrightness) ? settings.mapBrightness : 50);
+
+export function applyBrightness(): void {
+  const value = mapBrightness();
+  const root = document.documentElement;
+  root.style.setProperty('--map-brightness', (value / 50).toFixed(3));
+  root.toggleAttribute('data-map-brightness', value !== 50);
+}

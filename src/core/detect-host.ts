@@ -1,0 +1,22 @@
+/** The only module that touches a native shell's bridge. */
+import type { Host } from './host';
+
+/** The Android shell's bridge puts its plugins on a global record, by name. */
+type ShellBridge = { isNativePlatform?(): boolean; getPlatform?(): string; Plugins?: Record<string, unknown> };
+
+/** The desktop shell names its framework in the user agent. */
+export const runsInDesktopShell = (): boolean => /electron/i.test(globalThis.navigator?.userAgent ?? '');
+
+export function detectHost(): Host {
+  const bridge = (globalThis as { Capacitor?: ShellBridge }).Capacitor;
+  if (bridge?.isNativePlatform?.() && bridge.getPlatform?.() === 'android') {
+    const plugins = bridge.Plugins ?? {};
+    return {
+      kind: 'android',
+      keepAwake: plugins.KeepAwake as Host['keepAwake'],
+      location: plugins.QuarlLocation as Host['location'],
+      notices: plugins.QuarlTakMesh as Host['notices'],
+    };
+  }
+  return { kind: runsInDesktopShell() ? 'desktop' : 'web' };
+}

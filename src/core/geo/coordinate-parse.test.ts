@@ -1,0 +1,73 @@
+import { describe, expect, test } from 'vitest';
+import { formatCoordinateAs } from './coordinate-format';
+import { parseCoordinateText } from './coordinate-parse';
+import { coordFormats } from './units';
+
+describe('typed coordinates', () => {
+  test.each<[string, string, number, number]>([
+    ['45.5, -122.5', 'coordinate', 45.5, -122.5],
+    ['−45.5 +10', 'coordinate', -45.5, 10],
+    ['122.5W 45.5N', 'coordinate', 45.5, -122.5],
+    ['N 45.5 W 122.5', 'coordinate', 45.5, -122.5],
+    ['(45.5; -122.5)', 'coordinate', 45.5, -122.5],
+    ['lat: 45.5 lng: -122.5', 'coordinate', 45.5, -122.5],
+    ['lon: 12.5, lat: 48.1', 'coordinate', 48.1, 12.5],
+    ['Longitude 12.5°E Latitude 48.1°N', 'coordinate', 48.1, 12.5],
+    ['45.5 N 122.5 W', 'DMS', 45.5, -122.5],
+    ['45°30′N 122°30′W', 'DMS', 45.5, -122.5],
+    ['45 30 N, 122 15 W', 'DMS', 45.5, -122.25],
+    ['45:30:00 N 122:15:00 W', 'DMS', 45.5, -122.25],
+    ['45:30 -122:15', 'DMS', 45.5, -122.25],
+    ["122°30'W, 45°30'N", 'DMS', 45.5, -122.5],
+    ["N 45° 30.0', W 122° 15.0'", 'DMS', 45.5, -122.25],
+    ["N 45° 30.0' W 122° 15.0'", 'DMS', 45.5, -122.25],
+    ["-0°30', 10°15'", 'DMS', -0.5, 10.25],
+    ['10T 545000 5270000', 'UTM', 47.58185, -122.40157],
+    ['10 545000m 5270000m', 'UTM', 47.58185, -122.40157],
+    ['4Q FJ 12345 67890', 'MGRS', 21.4098, -157.91608],
+    ['10TET', 'MGRS', 46.95353, -123],
+  ])('%s', (text, kind, lat, lng) => {
+    const parsed = parseCoordinateText(text);
+    expect(parsed).toMatchObject({ kind, swapped: false });
+    expect(parsed?.lat).toBeCloseTo(lat, 5);
+    expect(parsed?.lng).toBeCloseTo(lng, 5);
+  });
+
+  test('a first number that can only be a longitude is read as one, and the result says so', () => {
+    expect(parseCoordinateText('-122.5, 45.5')).toEqual({ lat: 45.5, lng: -122.5, kind: 'coordinate', swapped: true });
+  });
+
+  test.each([
+    '',
+    '45.5',
+    '.5, 10',
+    '91, 100',
+    '45 N 122 W',
+    '10.5 N 50.5',
+    '12 Main St, 45 Oak Ave',
+    '10T 545000, 5270000',
+    '0NAA',
+    '61N 500000 4000000',
+    '1 '.repeat(100_000),
+  ])('%.30s is no coordinate', (text) => {
+    expect(parseCoordinateText(text)).toBeNull();
+  });
+});
+
+test('every format that the app shows is read back to the same place', () => {
+  for (const [lat, lng] of [
+    [0, 0],
+    [0, 180],
+    [-0.00002, -179.99999],
+    [-33.85, 151.2],
+    [60, 5],
+    [71.99, -0.5],
+  ]) {
+    for (const format of coordFormats) {
+      const text = formatCoordinateAs({ lat, lng }, format);
+      const parsed = parseCoordinateText(text);
+      expect(Math.abs((parsed?.lat ?? 99) - lat), text).toBeLessThan(0.0001);
+      expect(Math.abs((parsed?.lng ?? 999) - lng) % 360, text).toSatisfy((gap) => gap < 0.0001 || gap > 359.9999);
+    }
+  }
+});

@@ -1,0 +1,19 @@
+/** What the shell around the page can do. Code asks for an ability, not for the kind of shell. */
+import type { KeepAwakePlugin, LocationPlugin, NoticePlugin } from './host-plugins';
+import { moduleState } from './module-state';
+
+export type Host = {
+  kind: 'android' | 'desktop' | 'web';
+  keepAwake?: KeepAwakePlugin;
+  location?: LocationPlugin;
+  notices?: NoticePlugin;
+};
+
+const state = moduleState(() => ({ host: { kind: 'web' } as Host }));
+
+export const host = (): Host => state.host;
+
+/** Called once by start-up with what `detectHost` found; a test brings its own host. */
+export function setHost(next: Host): void {
+  state.host = next;
+}

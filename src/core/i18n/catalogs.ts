@@ -1,0 +1,113 @@
+/** The loaded translation catalogues, and how a text is found in them by its key. */
+import englishEntries from '../../catalog/en';
+import { moduleState } from '../module-state';
+import { getLocaleInfo, localeFallbackChain } from './locales';
+import { textKey } from './text-key';
+
+export type PluralForms = Partial<Record<Intl.LDMLPluralRule, string>>;
+export type TranslationCatalog = Record<string, string | PluralForms>;
+export type TextParams = Record<string, unknown>;
+
+const englishCatalog: TranslationCatalog = {};
+const keysByText = new Map<string, string>();
+
+// The entries come in the order of their keys; a text that has two keys is known by the first.
+for (const entry of englishEntries) {
+  const value = typeof entry === 'object' && 'key' in entry ? entry.text : entry;
+  const text = typeof value === 'string' ? value : value.other;
+  const key = typeof entry === 'object' && 'key' in entry ? entry.key : textKey(text);
+  englishCatalog[key] = value;
+  if (!keysByText.has(text)) keysByText.set(text, key);
+}
+
+/** Locales whose catalogue doesn't exist yet have no loader; their texts stay English. */
+export const catalogLoaders = new Map<string, () => Promise<unknown>>(
+  Object.entries(import.meta.glob(['../../catalog/*.ts', '!../../catalog/en.ts'])).map(([path, load]) => [
+    path.slice(path.lastIndexOf('/') + 1, -'.ts'.length),
+    load,
+  ]),
+);
+
+const state = moduleState(() => ({
+  locale: 'en',
+  cache: new Map([['en', englishCatalog]]),
+  /** The catalogues that are asked for a text, the most specific first. */
+  chain: [englishCatalog],
+  pluralRules: new Map<string, Intl.PluralRules>(),
+  isPseudoLocale: readPseudoLocale(),
+}));
+
+/** Shows translators and developers which texts come from a catalogue. */
+function readPseudoLocale(): boolean {
+  try {
+    return localStorage.getItem('quarl_i18n_pseudo') === '1';
+  } catch {
+    return false; // no storage, no pseudo-locale
+  }
+}
+
+export const currentLocale = (): string => state.locale;
+
+export async function loadCatalogChain(code: string): Promise<void> {
+  const missing = localeFallbackChain(code).filter((link) => !state.cache.has(link));
+  await Promise.all(
+    missing.map(async (link) => {
+      try {
+        const module = (await catalogLoaders.get(link)?.()) as { default?: TranslationCatalog } | undefined;
+        if (module) state.cache.set(link, module.default ?? (module as TranslationCatalog));
+      } catch (error) {
+        console.warn(`[i18n] catalog ${link} failed to load; falling back`, error);
+      }
+    }),
+  );
+}
+
+export function activateCatalogChain(code: string): void {
+  state.locale = code;
+  state.chain = localeFallbackChain(code)
+    .map((link) => state.cache.get(link))
+    .filter((catalog) => catalog !== undefined);
+}
+
+/** The key of an English text; texts of plural entries are known by their plural. */
+export const findTextKey = (text: string): string | undefined => keysByText.get(text);
+
+function findEntry(key: string): string | PluralForms | undefined {
+  const catalog = state.chain.find((candidate) => Object.hasOwn(candidate, key) && candidate[key] != null);
+  return catalog?.[key];
+}
+
+export const hasTranslationKey = (key: string): boolean => findEntry(key) !== undefined;
+
+/** A key's text with its placeholders still in it; a key without a text shows itself. */
+export function findTemplate(key: string, params?: TextParams): string {
+  const entry = findEntry(key) ?? key;
+  const text = typeof entry === 'string' ? entry : selectPluralForm(entry, state.locale, params?.n);
+  return state.isPseudoLocale ? `⟦${text}⟧` : text;
+}
+
+export const translateKey = (key: string, params?: TextParams): string =>
+  fillPlaceholders(findTemplate(key, params), params);
+
+/** Puts the params into their `{name}` places. Places without a value stay visible. */
+export function fillPlaceholders(text: unknown, params?: TextParams): string {
+  if (typeof text !== 'string') return '';
+  if (!params || !text.includes('{')) return text;
+  return text.replace(/\{(\w+)\}/g, (place, name) =>
+    Object.hasOwn(params, name) && params[name] != null ? String(params[name]) : place,
+  );
+}
+
+export function selectPluralForm(forms: PluralForms, locale: string, count: unknown): string {
+  const category = pluralRulesOf(locale).select(Number(count) || 0);
+  return forms[category] ?? forms.other ?? Object.values(forms).find((form) => typeof form === 'string') ?? '';
+}
+
+function pluralRulesOf(locale: string): Intl.PluralRules {
+  const known = state.pluralRules.get(locale);
+  if (known) return known;
+  // For a locale that it lacks, the browser would take the rules of the device's language.
+  const rules = new Intl.PluralRules([getLocaleInfo(locale)?.code ?? 'en', 'en']);
+  state.pluralRules.set(locale, rules);
+  return rules;
+}

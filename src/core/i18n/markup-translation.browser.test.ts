@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { catalogLoaders } from './catalogs';
+import { formatDate, formatNumber } from './locale-formatting';
+import { translate } from './markup-translation';
+import { initI18n, setLocale } from './translation';
+
+vi.mock('../../catalog/en', () => ({ default: ['Close', 'Search place'] }));
+catalogLoaders.set('fr', async () => ({ default: { 'ui.close': 'Fermer', 'ui.search_place': 'Chercher un lieu' } }));
+
+const panel = document.createElement('section');
+const write = (markup: string) => panel.replaceChildren(document.createRange().createContextualFragment(markup));
+
+beforeEach(() => {
+  write('');
+  document.body.append(panel);
+});
+
+test('marked texts and attributes follow the language there and back', async () => {
+  write('<b data-i18n="ui.close">Close</b><input data-i18n-placeholder="ui.search_place" placeholder="Search place">');
+  await setLocale('fr');
+  expect(panel.textContent).toBe('Fermer');
+  expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu');
+  expect(document.documentElement.lang).toBe('fr');
+  await setLocale('en');
+  expect(panel.textContent).toBe('Close');
+});
+
+test('an element with an icon beside its text and one with an unknown key keep their markup', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  write('<b data-i18n="ui.close"><i></i> Shut</b><b data-i18n="ui.nowhere">Own text</b>');
+  expect(translate(panel)).toBe(0);
+  expect(panel.textContent).toBe(' ShutOwn text');
+  expect(warn.mock.calls.map(([message]) => message)).toEqual([
+    '[i18n] data-i18n on an element with children would delete them; move it to the text span. key=ui.close',
+    "[i18n] no catalog entry for ui.nowhere; keeping the markup's own text. Declare it in scripts/i18n-manual.",
+  ]);
+});
+
+test('after a start in the stored language, markup added later is translated', async () => {
+  localStorage.setItem('quarlith_locale', 'fr');
+  expect(await initI18n()).toBe('fr');
+  write('<p><input data-i18n-placeholder="ui.search_place"></p>');
+  await vi.waitFor(() => expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu'));
+});
+
+test('a language without month names in the browser shows the English ones', async () => {
+  const july = new Date(2025, 6, 1);
+  await setLocale('fr');
+  expect(formatDate(july, { month: 'long' })).toBe('juillet');
+  expect(formatNumber(1.5)).toBe('1,5');
+  for (const locale of ['lb', 'sq', 'mk', 'is']) {
+    await setLocale(locale);
+    expect.soft(formatDate(july, { month: 'long' }), locale).toBe('July');
+  }
+});

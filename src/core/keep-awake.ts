@@ -1,0 +1,41 @@
+/** Keeps the screen on. */
+import { host } from './host';
+import type { KeepAwakePlugin } from './host-plugins';
+import { moduleState } from './module-state';
+
+const state = moduleState(() => ({
+  lock: null as WakeLockSentinel | null,
+  lastChange: Promise.resolve(true),
+}));
+
+const isSupported = async (plugin: KeepAwakePlugin): Promise<boolean> => {
+  try {
+    return (await plugin.isSupported()).isSupported;
+  } catch {
+    return true; // Older shells can't say, but can do it.
+  }
+};
+
+async function change(on: boolean): Promise<boolean> {
+  const plugin = host().keepAwake;
+  if (plugin && (await isSupported(plugin))) {
+    await (on ? plugin.keepAwake() : plugin.allowSleep());
+    return true;
+  }
+  // The browser releases the lock itself while the page is hidden.
+  const isHeld = state.lock !== null && !state.lock.released;
+  if (on && !isHeld) {
+    if (!navigator.wakeLock) return false;
+    state.lock = await navigator.wakeLock.request('screen');
+  } else if (!on && isHeld) {
+    await state.lock?.release();
+    state.lock = null;
+  }
+  return true;
+}
+
+/** Tells whether the request took effect. Requests run one after another, so that the last one counts. */
+export function setKeepAwake(on: boolean): Promise<boolean> {
+  state.lastChange = state.lastChange.catch(() => false).then(() => change(on));
+  return state.lastChange;
+}

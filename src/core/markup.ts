@@ -1,0 +1,18 @@
+/** Markup made by code. Values are put in as text; only this module inserts ready markup. */
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { iconSpan } from './icons';
+
+export { html, nothing, type TemplateResult };
+
+/** An icon of the app's set, or the thumbnail of a basemap or overlay key. */
+export const icon = (name: string, size?: number, label?: string) => unsafeHTML(iconSpan(name, label, size));
+
+/** A translated sentence made by `translateHtml`, which has escaped all but its fragments. */
+export const translatedHtml = (markup: string) => unsafeHTML(markup);
+
+/** Draws into an element of the page that is empty in the markup. A missing element is skipped. */
+export function draw(target: string | HTMLElement, content: TemplateResult | typeof nothing): void {
+  const element = typeof target === 'string' ? globalThis.document?.getElementById(target) : target;
+  if (element) render(content, element);
+}

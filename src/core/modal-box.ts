@@ -1,0 +1,73 @@
+/** What every modal box does: it keeps the keyboard to itself, can be dismissed, and gives the focus back. */
+
+type ModalOptions = {
+  /** Ends the modal: its listeners go, and the focus returns to where it was. */
+  signal: AbortSignal;
+  /** Escape, or a press beside the box. Without it, only the box's own buttons end the modal. */
+  dismiss?: () => void;
+  /** The control that gets the focus, as a selector. */
+  firstControl: string;
+  focusDelay?: number;
+};
+
+const focusable = 'a[href], button, input, select, textarea, [tabindex="0"]';
+
+/** Puts the backdrop in front of everything, with the box inside it. */
+export function openModal(backdrop: HTMLElement, box: HTMLElement, options: ModalOptions): void {
+  const { signal, firstControl, focusDelay = 40 } = options;
+  const focusedBefore = document.activeElement as HTMLElement | null;
+  box.role = 'dialog';
+  box.ariaModal = 'true';
+  box.tabIndex = -1;
+  backdrop.replaceChildren(box);
+  document.body.append(backdrop);
+  backdrop.classList.add('q-dlg-backdrop', 'open');
+  listenForDismissal(backdrop, box, options);
+
+  box.focus(); // at once, so that no key reaches the map
+  const focusing = setTimeout(() => {
+    const control = box.querySelector<HTMLElement>(firstControl);
+    control?.focus();
+    if (control instanceof HTMLInputElement) control.select();
+  }, focusDelay);
+  signal.addEventListener('abort', () => {
+    clearTimeout(focusing);
+    const hadFocus = backdrop.contains(document.activeElement) || document.activeElement === document.body;
+    backdrop.classList.remove('open');
+    if (hadFocus) focusedBefore?.focus({ preventScroll: true });
+  });
+}
+
+function listenForDismissal(backdrop: HTMLElement, box: HTMLElement, { signal, dismiss }: ModalOptions): void {
+  // Selecting a text can end beside the box; only a press that began there dismisses it.
+  let pressBegan: EventTarget | null = backdrop;
+  backdrop.addEventListener('pointerdown', (event) => (pressBegan = event.target), { signal });
+  backdrop.addEventListener(
+    'click',
+    (event) => {
+      if (event.target === backdrop && pressBegan === backdrop) dismiss?.();
+    },
+    { signal },
+  );
+  backdrop.addEventListener(
+    'keydown',
+    (event) => {
+      event.stopPropagation(); // the page's shortcuts wait
+      if (event.key === 'Tab') keepTabInside(event, box);
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      dismiss?.();
+    },
+    { signal },
+  );
+}
+
+function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
+  const controls = [...box.querySelectorAll<HTMLButtonElement>(focusable)].filter(
+    (control) => !control.disabled && control.checkVisibility(),
+  );
+  const leaving = event.shiftKey ? [controls[0], box] : [controls.at(-1)];
+  if (!leaving.includes(document.activeElement as HTMLButtonElement)) return;
+  event.preventDefault();
+  controls.at(event.shiftKey ? -1 : 0)?.focus();
+}

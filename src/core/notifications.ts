@@ -1,0 +1,103 @@
+/** What happened while the user looked elsewhere: the app's inbox, and the notifications of the operating system. */
+import { recordError } from './error-log';
+import { host } from './host';
+import { formatDate } from './i18n/locale-formatting';
+import { moduleState } from './module-state';
+
+type Entry = { id: number; at: number; title: string; text: string; action?: () => unknown; read: boolean };
+export type InboxNotice = Omit<Entry, 'action'> & { hasAction: boolean };
+export type NoticeInbox = ReturnType<typeof createNoticeInbox>;
+
+/** It keeps the newest `max` entries, newest first. */
+export function createNoticeInbox(max = 100) {
+  const state = moduleState(() => ({ entries: [] as Entry[], lastId: 0, subscribers: new Set<() => void>() }));
+  const unread = (): number => state.entries.filter((entry) => !entry.read).length;
+
+  function tellSubscribers(): void {
+    for (const subscriber of state.subscribers) {
+      try {
+        subscriber();
+      } catch (error) {
+        recordError(error, 'notice-subscriber');
+      }
+    }
+  }
+
+  return {
+    unread,
+
+    list: (): InboxNotice[] =>
+      state.entries.map(({ action, ...entry }) => ({ ...entry, hasAction: action !== undefined })),
+
+    /** The action runs when the entry is opened. */
+    add(title = '', text = '', action?: () => unknown): number {
+      const entry = { id: ++state.lastId, at: Date.now(), title, text, action, read: false };
+      state.entries = [entry, ...state.entries].slice(0, max);
+      tellSubscribers();
+      return entry.id;
+    },
+
+    markAllRead(): void {
+      if (unread() === 0) return;
+      for (const entry of state.entries) entry.read = true;
+      tellSubscribers();
+    },
+
+    clear(): void {
+      state.entries = [];
+      tellSubscribers();
+    },
+
+    /** False when there is no such entry. */
+    open(id: number): boolean {
+      const entry = state.entries.find((candidate) => candidate.id === id);
+      if (!entry) return false;
+      entry.read = true;
+      tellSubscribers();
+      entry.action?.();
+      return true;
+    },
+
+    /** Returns the operation that removes the subscriber. */
+    subscribe(subscriber: () => void): () => void {
+      state.subscribers.add(subscriber);
+      return () => void state.subscribers.delete(subscriber);
+    },
+  };
+}
+
+export const notificationCenter = createNoticeInbox();
+
+/** The time of day, after the weekday when it wasn't today. */
+export function formatRecentTime(time: number, now = Date.now()): string {
+  const date = new Date(time);
+  const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  const isToday = date.toDateString() === new Date(now).toDateString();
+  return isToday ? clock : `${formatDate(date, { weekday: 'short' })} ${clock}`;
+}
+
+const cutTitle = (title: string): string => title.slice(0, 120);
+const cutText = (text: string): string => text.slice(0, 400);
+
+/** Only in the desktop shell, while the user looks at another window. True when it was shown. */
+export function showDesktopNotification(title: string, text: string, tag?: string): boolean {
+  if (host().kind !== 'desktop' || (!document.hidden && document.hasFocus())) return false;
+  try {
+    if (Notification.permission !== 'granted') return false;
+    const notification = new Notification(cutTitle(title), { body: cutText(text), tag });
+    notification.onclick = () => window.focus();
+    return true;
+  } catch {
+    return false; // the inbox has the entry
+  }
+}
+
+/** Only in the Android app. True when the system was asked to show it. */
+export function showAndroidNotification(title: string, text: string, key: string): boolean {
+  const { notices } = host();
+  if (!notices) return false;
+  notices.showNotification({ title: cutTitle(title), text: cutText(text), key }).catch(() => {
+    // The inbox has the entry.
+  });
+  return true;
+}

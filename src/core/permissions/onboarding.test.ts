@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setHost } from '../host';
+import { addPageActions } from '../page-actions';
+import { applyFirstRunDefaults, ensureDisclosureSeen, startOnboarding } from './onboarding';
+import { needsOnboarding, readPermissionRecord } from './permission-record';
+
+const chosenUnits: string[] = [];
+const chooseUnit = (unit: string) => chosenUnits.push(unit);
+addPageActions({ setDistUnit: chooseUnit, setElevUnit: chooseUnit });
+
+const stored = new Map<string, string>();
+beforeEach(() => {
+  stored.clear();
+  chosenUnits.length = 0;
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+});
+
+test.each([
+  ['en', 'imperial', 'ft'],
+  ['en-US', 'imperial', 'ft'],
+  ['my_MM', 'imperial', 'ft'],
+  ['en-GB', 'metric', 'm'],
+  ['zh-Hant-TW', 'metric', 'm'],
+  ['de', 'metric', 'm'],
+])('the first run takes its units from the language %s', (language, distance, elevation) => {
+  vi.stubGlobal('navigator', { languages: [language] });
+  startOnboarding();
+  expect(globalThis._QB_FIRST_RUN).toBe(true);
+  applyFirstRunDefaults();
+  expect(chosenUnits).toEqual([distance, elevation]);
+  expect(globalThis._QB_FIRST_RUN).toBe(false);
+  expect(needsOnboarding()).toBe(false);
+});
+
+test.each(['not JSON', 'null', '"text"', '[]'])('a damaged record reads as never written: %s', (text) => {
+  stored.set('quarlith_perm_state_v2', text);
+  expect(readPermissionRecord()).toEqual({ disclosureSeen: false, outcome: null });
+});
+
+test('who saw the disclosure in an older version is not new', () => {
+  stored.set('quarlith_perms_v1', '1');
+  startOnboarding();
+  expect(globalThis._QB_FIRST_RUN).toBe(false);
+  expect(readPermissionRecord()).toEqual({ disclosureSeen: true, outcome: null });
+});
+
+test('the native app marks the disclosure as seen and keeps an earlier outcome', async () => {
+  setHost({ kind: 'android' });
+  stored.set('quarlith_perm_state_v2', '{"disclosureSeen":false,"outcome":"denied-soft"}');
+  await ensureDisclosureSeen();
+  expect(readPermissionRecord()).toEqual({ disclosureSeen: true, outcome: 'denied-soft' });
+});
+
+test('without storage the app starts as on a first run', () => {
+  vi.stubGlobal('localStorage', undefined);
+  vi.stubGlobal('navigator', { language: 'de' });
+  startOnboarding();
+  expect(globalThis._QB_FIRST_RUN).toBe(true);
+  expect(applyFirstRunDefaults).not.toThrow();
+});

@@ -1,0 +1,72 @@
+/** The first run, and what the user is told before the app asks for the location. */
+import { moduleState } from '../module-state';
+import { runPageAction } from '../page-actions';
+import { openPermissionModal } from './permission-modal';
+import {
+  markDisclosureSeen,
+  markOnboarded,
+  migratePermissionRecord,
+  needsOnboarding,
+  readPermissionRecord,
+} from './permission-record';
+import { isNativeApp } from './permission-states';
+
+declare global {
+  /** Read by start-up and by the shells. */
+  var _QB_FIRST_RUN: boolean | undefined;
+}
+
+const state = moduleState(() => ({
+  disclosure: undefined as Promise<void> | undefined,
+  wasLaunchRequestMade: false,
+}));
+
+/** Called once while the page's main module loads. */
+export function startOnboarding(): void {
+  migratePermissionRecord();
+  globalThis._QB_FIRST_RUN = needsOnboarding();
+}
+
+/** Resolves when the user has seen why the app wants the location. The native app's store page tells it there. */
+export function ensureDisclosureSeen(): Promise<void> {
+  if (readPermissionRecord().disclosureSeen) return Promise.resolve();
+  if (isNativeApp()) {
+    markDisclosureSeen();
+    return Promise.resolve();
+  }
+  state.disclosure ??= openPermissionModal(true).then(() => {
+    markDisclosureSeen();
+    state.disclosure = undefined;
+  });
+  return state.disclosure;
+}
+
+/** Nothing is asked at launch; the diagnostics report shows that this step was reached. */
+export async function requestLaunchPermissions(): Promise<void> {
+  if (isNativeApp()) state.wasLaunchRequestMade = true;
+}
+export const wasLaunchRequestMade = (): boolean => state.wasLaunchRequestMade;
+
+type PreflightAnswer = { ok?: boolean; granted?: boolean; diag?: { fine?: boolean; coarse?: boolean } | null };
+
+export const isPreflightGranted = ({ ok, granted, diag }: PreflightAnswer): boolean =>
+  Boolean(ok && (granted || diag?.fine || diag?.coarse));
+
+/** The United States, Liberia and Myanmar measure in miles and feet. */
+const imperialRegions = ['US', 'LR', 'MM'];
+
+export function applyFirstRunDefaults(): void {
+  globalThis._QB_FIRST_RUN = false;
+  markOnboarded();
+  const language = navigator.languages?.[0] ?? navigator.language ?? 'en-US';
+  const region = /^en$/i.test(language) ? 'US' : /[-_]([A-Z]{2})/.exec(language)?.[1];
+  const isImperial = imperialRegions.includes(region ?? '');
+  chooseUnit('setDistUnit', 'distUnitSelect', isImperial ? 'imperial' : 'metric');
+  chooseUnit('setElevUnit', 'elevUnitSelect', isImperial ? 'ft' : 'm');
+}
+
+function chooseUnit(action: string, selectId: string, unit: string): void {
+  void runPageAction(action, unit);
+  const select = globalThis.document?.getElementById(selectId) as HTMLSelectElement | null | undefined;
+  if (select) select.value = unit;
+}

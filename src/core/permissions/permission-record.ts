@@ -1,0 +1,50 @@
+/** What this device remembers of the onboarding, in local storage. It survives "Clear all data". */
+import { recordError } from '../error-log';
+
+export type PermissionRecord = {
+  disclosureSeen: boolean;
+  /** How an earlier version's request at launch ended. */
+  outcome: string | null;
+};
+
+const recordKey = 'quarlith_perm_state_v2';
+const legacyKey = 'quarlith_perms_v1';
+const onboardedKey = 'quarlith_onboarded';
+
+function readKey(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null; // storage is switched off: the same as never written
+  }
+}
+
+function writeKey(key: string, value: string, where: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch (error) {
+    recordError(error, where); // the question comes again at the next start
+  }
+}
+
+export function readPermissionRecord(): PermissionRecord {
+  let stored: Partial<PermissionRecord> | null = null;
+  try {
+    stored = JSON.parse(readKey(recordKey) ?? 'null');
+  } catch {
+    // Not JSON: the same as never written.
+  }
+  return { disclosureSeen: Boolean(stored?.disclosureSeen), outcome: stored?.outcome ?? null };
+}
+
+export const markDisclosureSeen = (): void =>
+  writeKey(recordKey, JSON.stringify({ ...readPermissionRecord(), disclosureSeen: true }), 'perm/disclosure-latch');
+
+export const markOnboarded = (): void => writeKey(onboardedKey, '1', 'perm/onboarded');
+
+export const needsOnboarding = (): boolean => readKey(onboardedKey) === null && !readPermissionRecord().disclosureSeen;
+
+/** An older version kept a flag alone. */
+export function migratePermissionRecord(): void {
+  if (readKey(recordKey) === null && readKey(legacyKey) === '1') markDisclosureSeen();
+}

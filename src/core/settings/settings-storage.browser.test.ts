@@ -1,0 +1,137 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { resetModuleState } from '../module-state';
+import { kvStore } from '../storage/key-value-store';
+import { defaultSettings, type Settings, settings } from './settings';
+import {
+  applySettingsMirror,
+  readSettingsMirror,
+  saveSettings,
+  scheduleSettingsSave,
+  startSettingsLoad,
+  writeSettingsMirror,
+} from './settings-storage';
+
+const key = 'quarlith_settings';
+const readStored = () => kvStore.getItem<Settings>(key);
+const labelsChosen = { _mLabelsOptIn: 1, _mLabelsOn: 1 };
+
+/** Forgets everything in memory, as a reload does, and starts again. */
+async function reload(): Promise<void> {
+  vi.clearAllTimers();
+  resetModuleState();
+  applySettingsMirror();
+  await startSettingsLoad();
+}
+
+const failOnce = (operation: 'getItem' | 'updateItem') =>
+  vi.spyOn(kvStore, operation).mockRejectedValueOnce(new Error('no store today'));
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  localStorage.clear();
+  await kvStore.clear();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+test('a first start stores the defaults, and their mirror', async () => {
+  await startSettingsLoad();
+  await saveSettings();
+  const expected = { ...defaultSettings(), ...labelsChosen };
+  expect(await readStored()).toEqual(expected);
+  expect(readSettingsMirror()).toEqual(expected);
+});
+
+test('the stored record wins over an outdated mirror', async () => {
+  await kvStore.setItem(key, { ...defaultSettings(), ...labelsChosen, mapTitle: 'stored' });
+  writeSettingsMirror({ ...defaultSettings(), mapTitle: 'mirrored', distUnit: 'metric' });
+  await reload();
+  expect(settings).toMatchObject({ mapTitle: 'stored', distUnit: 'imperial' });
+});
+
+test('a change made while the settings load is kept, and saved into what was stored', async () => {
+  await kvStore.setItem(key, { mapTitle: 'stored', theme: 'dark' });
+  const load = startSettingsLoad();
+  settings.theme = 'light';
+  const save = saveSettings();
+  await load;
+  expect(settings).toMatchObject({ mapTitle: 'stored', theme: 'light' });
+  await save;
+  expect(await readStored()).toMatchObject({ mapTitle: 'stored', theme: 'light' });
+});
+
+test('a failed read overwrites nothing; the next change is put into the stored record', async () => {
+  await kvStore.setItem(key, { mapTitle: 'stored', overlayState: { hillshade: { on: true } } });
+  failOnce('getItem');
+  await startSettingsLoad();
+  vi.runAllTimers();
+  expect(await readStored()).toEqual({ mapTitle: 'stored', overlayState: { hillshade: { on: true } } });
+  expect(readSettingsMirror()).toBeNull();
+
+  settings.overlayState.publiclands = { on: true };
+  await saveSettings();
+  expect(await readStored()).toMatchObject({
+    mapTitle: 'stored',
+    overlayState: { hillshade: { on: true }, publiclands: { on: true } },
+  });
+});
+
+test('two pages keep each other’s changes', async () => {
+  await startSettingsLoad();
+  settings.overlayState = { hillshade: { on: true }, snowPistes: { on: true } };
+  await saveSettings();
+  await kvStore.updateItem<Settings>(key, (stored) => ({
+    ...(stored as Settings),
+    distUnit: 'metric',
+    overlayState: { ...stored?.overlayState, 'base:osm': { on: true } },
+  }));
+
+  settings.theme = 'dark';
+  delete settings.overlayState.snowPistes;
+  await saveSettings();
+  const expected = {
+    distUnit: 'metric',
+    theme: 'dark',
+    overlayState: { hillshade: { on: true }, 'base:osm': { on: true } },
+  };
+  expect(await readStored()).toMatchObject(expected);
+  expect((await readStored())?.overlayState).not.toHaveProperty('snowPistes');
+  expect(readSettingsMirror()).toMatchObject(expected);
+});
+
+test('a page that closes right after a change loses nothing', async () => {
+  await startSettingsLoad();
+  await saveSettings();
+  settings.mapBrightness = 80;
+  scheduleSettingsSave();
+  await reload();
+  expect(settings.mapBrightness).toBe(80);
+  await saveSettings();
+  expect((await readStored())?.mapBrightness).toBe(80);
+});
+
+test('what a full store refuses comes back at the next start, and a later choice replaces it', async () => {
+  await startSettingsLoad();
+  failOnce('updateItem');
+  settings.mapTitle = 'refused';
+  await saveSettings();
+  expect(console.warn).toHaveBeenCalledWith('[settings] save failed', expect.anything());
+
+  await reload();
+  expect(settings.mapTitle).toBe('refused');
+  settings.mapTitle = 'Untitled Map'; // back to what the store holds
+  await saveSettings();
+  await reload();
+  expect(settings.mapTitle).toBe('Untitled Map');
+  expect(localStorage.getItem('quarlith_settings_unsaved')).toBeNull();
+});
+
+test('a record that is too large leaves no mirror', () => {
+  writeSettingsMirror(settings);
+  expect(writeSettingsMirror({ ...settings, mapTitle: 'x'.repeat(65_536) })).toBe(false);
+  expect(localStorage.getItem('quarlith_settings_mirror')).toBeNull();
+});
+
+test.each(['', '{', '[]', 'null', '7', `{"mapTitle":"${'x'.repeat(65_536)}"}`])('%.20s is no mirror', (text) => {
+  localStorage.setItem('quarlith_settings_mirror', text);
+  expect(readSettingsMirror()).toBeNull();
+});

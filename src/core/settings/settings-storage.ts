@@ -1,0 +1,130 @@
+/**
+ * Loads and saves the settings. The store holds the whole record; a save puts this page's own changes into it, so that
+ * neither a failed read nor a second page can undo what is stored. A mirror in local storage lets the next start open
+ * the map before the store answers.
+ */
+import { timeBootPhase, timeBootPhaseSync } from '../boot-trace';
+import { moduleState } from '../module-state';
+import { kvStore } from '../storage/key-value-store';
+import { type Settings, settings } from './settings';
+import { migrateSettings } from './settings-migration';
+import {
+  applyChanges,
+  keepUnsavedChanges,
+  listUnsavedChanges,
+  markSaved,
+  recallChanges,
+  type SettingsChanges,
+  trackChangesFromHere,
+} from './unsaved-changes';
+
+const storeKey = 'quarlith_settings';
+const mirrorKey = 'quarlith_settings_mirror';
+const mirrorLimit = 65_536; // characters
+
+const state = moduleState(() => ({
+  load: null as Promise<void> | null,
+  lastSave: Promise.resolve(),
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function readSettingsMirror(storage?: Storage): Partial<Settings> | null {
+  try {
+    const text = (storage ?? localStorage).getItem(mirrorKey);
+    if (!text || text.length > mirrorLimit) return null;
+    const record = JSON.parse(text);
+    return isRecord(record) ? record : null;
+  } catch {
+    return null; // Without a mirror, start-up waits for the store.
+  }
+}
+
+/** A record that is too large leaves no mirror. */
+export function writeSettingsMirror(record: Settings, storage?: Storage): boolean {
+  try {
+    const target = storage ?? localStorage;
+    const text = JSON.stringify(record);
+    if (text.length <= mirrorLimit) target.setItem(mirrorKey, text);
+    else target.removeItem(mirrorKey);
+    return text.length <= mirrorLimit;
+  } catch {
+    return false;
+  }
+}
+
+/** Start-up's first look at the settings. Tells whether there was a mirror. */
+export function applySettingsMirror(): boolean {
+  const mirror = readSettingsMirror();
+  if (!mirror) return false;
+  Object.assign(settings, mirror);
+  trackChangesFromHere();
+  recallChanges();
+  return true;
+}
+
+/** Undefined when the store could not be read, null when it holds no settings. */
+async function readStored(): Promise<object | null | undefined> {
+  try {
+    const stored = await kvStore.getItem(storeKey);
+    return isRecord(stored) ? stored : null;
+  } catch (error) {
+    console.warn('[settings] read failed', error);
+  }
+}
+
+export async function loadSettings(): Promise<void> {
+  const stored = await timeBootPhase('settings:read', readStored);
+  recallChanges();
+  const changes = listUnsavedChanges();
+  const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored ?? null));
+  trackChangesFromHere();
+  applyChanges(settings, changes);
+  // What could not be read must not be overwritten: only the next change is saved, into what the store then holds.
+  if (stored === undefined) return;
+  writeSettingsMirror(settings);
+  if (isMigrated || changes.size > 0) scheduleSettingsSave();
+}
+
+/** Saves wait for this load. */
+export function startSettingsLoad(): Promise<void> {
+  state.load = loadSettings();
+  return state.load;
+}
+
+/** The running or finished load; null before start-up begins it. */
+export const settingsLoad = (): Promise<void> | null => state.load;
+
+async function writeSettings(): Promise<void> {
+  let changes: SettingsChanges = new Map();
+  try {
+    const saved = await kvStore.updateItem<Settings>(storeKey, (stored) => {
+      changes = listUnsavedChanges();
+      const record = structuredClone(settings);
+      migrateSettings(record, stored);
+      applyChanges(record, changes);
+      return record;
+    });
+    markSaved(changes);
+    writeSettingsMirror(saved);
+  } catch (error) {
+    console.warn('[settings] save failed', error);
+  }
+}
+
+/** Never rejects: the settings in memory go on, and local storage keeps what the store didn't take. */
+export function saveSettings(): Promise<void> {
+  clearTimeout(state.timer);
+  keepUnsavedChanges();
+  state.lastSave = Promise.allSettled([state.load, state.lastSave]).then(writeSettings);
+  return state.lastSave;
+}
+
+/** For settings that change many times in a row, such as a slider's. */
+export function scheduleSettingsSave(): void {
+  clearTimeout(state.timer);
+  if (keepUnsavedChanges()) state.timer = setTimeout(saveSettings, 400);
+  else void saveSettings();
+}

@@ -1,0 +1,134 @@
+/** Key-value stores in the browser's database. `kvStore` is the one to use: it also survives a lost connection. */
+import { type IDBPDatabase, openDB } from 'idb';
+import { moduleState } from '../module-state';
+
+export interface KeyValueStore {
+  /** Null when the key is missing. */
+  getItem<Value = unknown>(key: string): Promise<Value | null>;
+  setItem<Value>(key: string, value: Value): Promise<Value>;
+  /** Reads and writes in one step, which no other page can come between. `change` must not wait for anything. */
+  updateItem<Value>(key: string, change: (stored: Value | null) => Value): Promise<Value>;
+  removeItem(key: string): Promise<void>;
+  keys(): Promise<string[]>;
+  length(): Promise<number>;
+  key(index: number): Promise<string | null>;
+  clear(): Promise<void>;
+  /** Ends at the first callback that returns a value, and gives that value. */
+  iterate<Value, Result>(
+    callback: (value: Value, key: string, position: number) => Result | undefined,
+  ): Promise<Result | undefined>;
+  createInstance(options: { name: string; storeName: string }): KeyValueStore;
+}
+
+const lostConnection = /connection to indexed database server lost|database connection is closing/i;
+
+export function isDbConnectionLost(error: unknown): boolean {
+  if (!error) return false;
+  const { name, message } = error as Partial<Error>;
+  const text = String(message ?? error);
+  return lostConnection.test(text) || (name === 'InvalidStateError' && /database|transaction|connection/i.test(text));
+}
+
+/** Every store asked for so far, by database, so that one upgrade makes them all. */
+const storeNames = new Map<string, Set<string>>();
+
+const state = moduleState(() => ({ connections: new Map<string, Promise<IDBPDatabase>>() }));
+
+async function openDatabase(name: string): Promise<IDBPDatabase> {
+  const forget = () => state.connections.delete(name);
+  const wanted = [...(storeNames.get(name) ?? [])];
+  const callbacks = {
+    upgrade(database: IDBPDatabase) {
+      for (const store of wanted) if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);
+    },
+    // Another page adds a store and waits until this one lets go; the next operation opens the database again.
+    blocking(_current: number, _blocked: number | null, event: IDBVersionChangeEvent) {
+      (event.target as IDBDatabase).close();
+      forget();
+    },
+    terminated: forget,
+  };
+  let database = await openDB(name, undefined, callbacks);
+  while (!wanted.every((store) => database.objectStoreNames.contains(store))) {
+    const next = database.version + 1;
+    database.close();
+    database = await openDB(name, next, callbacks).catch((error) => {
+      // Another page was quicker.
+      if (error.name === 'VersionError') return openDB(name, undefined, callbacks);
+      throw error;
+    });
+  }
+  return database;
+}
+
+function disconnect(name: string, database: IDBPDatabase): void {
+  database.close();
+  state.connections.delete(name);
+}
+
+async function connect(name: string, storeName: string): Promise<IDBPDatabase> {
+  const opening = state.connections.get(name) ?? openDatabase(name);
+  state.connections.set(name, opening);
+  const database = await opening.catch((error) => {
+    state.connections.delete(name);
+    throw error;
+  });
+  if (database.objectStoreNames.contains(storeName)) return database;
+  // The store was first asked for after the database had been opened.
+  disconnect(name, database);
+  return connect(name, storeName);
+}
+
+/** `accepts` is asked right before each write; a write that it refuses is never answered. */
+export function openStore(name: string, storeName: string, accepts = (_key: string): boolean => true): KeyValueStore {
+  storeNames.set(name, (storeNames.get(name) ?? new Set()).add(storeName));
+  const use = async <Result>(run: (database: IDBPDatabase) => Promise<Result>) => {
+    const database = await connect(name, storeName);
+    try {
+      return await run(database);
+    } catch (error) {
+      // The browser doesn't always tell that a connection is gone: the next operation must not meet it again.
+      if (isDbConnectionLost(error)) disconnect(name, database);
+      throw error;
+    }
+  };
+  const write = <Result>(key: string, run: (database: IDBPDatabase) => Promise<Result>) =>
+    use((database) => (accepts(key) ? run(database) : new Promise<never>(() => {})));
+  const keys = () => use((database) => database.getAllKeys(storeName) as Promise<string[]>);
+
+  return {
+    getItem: (key) => use(async (database) => (await database.get(storeName, key)) ?? null),
+    setItem: (key, value) =>
+      write(key, async (database) => {
+        await database.put(storeName, value, key);
+        return value;
+      }),
+    updateItem: <Value>(key: string, change: (stored: Value | null) => Value) =>
+      write(key, async (database) => {
+        const { store, done } = database.transaction(storeName, 'readwrite');
+        const replace = async () => {
+          const next = change((await store.get(key)) ?? null);
+          await store.put(next, key);
+          return next;
+        };
+        const [next] = await Promise.all([replace(), done]);
+        return next;
+      }),
+    removeItem: (key) => use((database) => database.delete(storeName, key)),
+    keys,
+    length: () => use((database) => database.count(storeName)),
+    key: async (index) => (await keys())[index] ?? null,
+    clear: () => use((database) => database.clear(storeName)),
+    async iterate(callback) {
+      const [allKeys, values] = await use((database) => {
+        const { store } = database.transaction(storeName);
+        return Promise.all([store.getAllKeys() as Promise<string[]>, store.getAll()]);
+      });
+      for (const [position, key] of allKeys.entries()) {
+        const result = callback(values[position], key, position);
+        if (result !== undefined) return result;
+      }
+    },
+    createInstance: (options) => openStore(options.name, options.storeName),
+  };
+}

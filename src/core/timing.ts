@@ -1,0 +1,25 @@
+/** Waiting, and work that waits until the page has nothing better to do. */
+import { recordError } from './error-log';
+
+export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Safari has no idle callbacks: there the work runs on the next turn. */
+function whenIdle(run: () => void, timeout: number): void {
+  if (typeof globalThis.requestIdleCallback === 'function') requestIdleCallback(run, { timeout });
+  else setTimeout(run, 0);
+}
+
+/** Runs the task in the first idle period after the delay. Its failure is recorded under the tag. */
+export function scheduleIdleTask(tag: string, task: () => unknown, delay = 12_000, idleTimeout = 15_000): void {
+  setTimeout(() => {
+    whenIdle(async () => {
+      try {
+        await task();
+      } catch (error) {
+        recordError(error, tag);
+      }
+    }, idleTimeout);
+  }, delay);
+}
+
+export const yieldToIdle = (): Promise<void> => new Promise((resolve) => whenIdle(resolve, 80));

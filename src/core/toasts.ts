@@ -1,0 +1,47 @@
+/**
+ * Passing messages. They are quiet: only warnings, errors and texts that read as a failure reach the screen. Every
+ * failure should carry its type, since the words are recognised in English alone.
+ */
+import { moduleState } from './module-state';
+import './toasts.css';
+
+export type ToastOptions = number | { type?: string; duration?: number };
+export type ToastPolicy = { show: boolean; duration: number };
+
+const failureWords =
+  /\b(fail|failed|failure|error)\b|denied|could not|couldn't|cannot|can't|unable|not supported|not available|too large|storage full|invalid|unavailable/i;
+
+const usualDuration = 6000;
+const shortestDuration = 2500;
+
+const state = moduleState(() => ({ removal: undefined as ReturnType<typeof setTimeout> | undefined }));
+
+const asText = (message: unknown): string => String(message ?? '').trim();
+
+export function resolveToastPolicy(message: unknown, options?: ToastOptions): ToastPolicy {
+  const text = asText(message);
+  const duration = typeof options === 'number' ? options : options?.duration || usualDuration;
+  const hasUrgentType = typeof options === 'object' && ['error', 'warn'].includes(options?.type ?? '');
+  return { show: text !== '' && (hasUrgentType || failureWords.test(text)), duration };
+}
+
+/** A number as options is the duration in milliseconds. */
+export function showToast(message: unknown, options?: ToastOptions): void {
+  const { show, duration } = resolveToastPolicy(message, options);
+  if (show) showStatusBanner(asText(message), duration);
+}
+
+function showStatusBanner(text: string, duration: number): void {
+  const page = globalThis.document?.body;
+  if (!page) return;
+  document.getElementById('qStatusBanner')?.remove();
+  // A screen reader announces an alert when it is added to the page.
+  const banner = Object.assign(document.createElement('div'), {
+    id: 'qStatusBanner',
+    role: 'alert',
+    textContent: text,
+  });
+  page.append(banner);
+  clearTimeout(state.removal);
+  state.removal = setTimeout(() => banner.remove(), Math.max(shortestDuration, duration));
+}

@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { getErrorLog } from './error-log';
+import { showToast } from './toasts';
+import { pushUndoWithSnack, quarlUndo } from './undo-banner';
+
+const status = () => document.getElementById('qStatusBanner')?.textContent;
+const snack = () => document.getElementById('qUndoSnack') as HTMLElement;
+
+afterEach(() => document.body.replaceChildren());
+
+test('a later message replaces the earlier one and has its own time', () => {
+  vi.useFakeTimers();
+  showToast('Import failed', 3000);
+  vi.advanceTimersByTime(2000);
+  showToast('<b>Export</b> failed', 500);
+  expect(status()).toBe('<b>Export</b> failed');
+  vi.advanceTimersByTime(2400);
+  expect(status()).toBeDefined();
+  vi.advanceTimersByTime(200);
+  expect(status()).toBeUndefined();
+});
+
+test('the banner undoes the newest deletion and goes', async () => {
+  const restore = vi.fn();
+  pushUndoWithSnack('Deleted "Camp"', restore);
+  const button = snack().querySelector('button');
+  button?.click();
+  expect(snack().hidden).toBe(true);
+  await expect.poll(status).toBe('Undone — restored "Camp"');
+  expect(restore).toHaveBeenCalledOnce();
+  button?.click();
+  await expect.poll(status).toBe('Nothing to undo');
+});
+
+test('the banner goes after nine seconds, counted from the last deletion', () => {
+  vi.useFakeTimers();
+  pushUndoWithSnack('Deleted "Camp"', () => {});
+  vi.advanceTimersByTime(8000);
+  pushUndoWithSnack('Deleted "Hut"', () => {});
+  vi.advanceTimersByTime(8000);
+  expect(snack().hidden).toBe(false);
+  vi.advanceTimersByTime(1000);
+  expect(snack().hidden).toBe(true);
+});
+
+test('a failing undo is told and recorded', async () => {
+  pushUndoWithSnack('Deleted "Camp"', () => Promise.reject(new Error('gone')));
+  await quarlUndo();
+  expect(status()).toBe('Could not undo that');
+  expect(getErrorLog()).toMatchObject([{ message: 'Error: gone', where: 'undo' }]);
+});

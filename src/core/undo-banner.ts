@@ -1,0 +1,60 @@
+/** After a deletion, a banner offers to undo it for a few seconds; the undo keys work as long as the page is open. */
+import { recordError } from './error-log';
+import { translateText } from './i18n/translation';
+import { draw, html } from './markup';
+import { moduleState } from './module-state';
+import { showToast } from './toasts';
+import { appUndoStack } from './undo-stack';
+
+const visibleTime = 9000;
+
+const state = moduleState(() => ({ hiding: undefined as ReturnType<typeof setTimeout> | undefined }));
+
+export function pushUndoWithSnack(label: string, undo: () => unknown): void {
+  appUndoStack.push(label, undo);
+  showUndoSnack(label);
+}
+
+export function showUndoSnack(text: string): void {
+  const page = globalThis.document?.body;
+  if (!page) return;
+  let banner = document.getElementById('qUndoSnack');
+  if (!banner) {
+    banner = Object.assign(document.createElement('div'), { id: 'qUndoSnack', role: 'status' });
+    page.append(banner);
+  }
+  draw(
+    banner,
+    html`<span class="undo-snack-text">${text}</span>
+      <button type="button" class="undo-snack-btn" @click=${undoFromBanner}>Undo</button>`,
+  );
+  banner.hidden = false;
+  clearTimeout(state.hiding);
+  state.hiding = setTimeout(hideUndoSnack, visibleTime);
+}
+
+export function hideUndoSnack(): void {
+  clearTimeout(state.hiding);
+  const banner = globalThis.document?.getElementById('qUndoSnack');
+  if (banner) banner.hidden = true;
+}
+
+function undoFromBanner(): void {
+  hideUndoSnack();
+  void quarlUndo();
+}
+
+/** Undoes the newest entry and says what came back. */
+export async function quarlUndo(): Promise<void> {
+  if (!appUndoStack.canUndo()) return showToast(translateText('Nothing to undo'), { type: 'warn', duration: 2500 });
+  try {
+    const label = await appUndoStack.undo();
+    hideUndoSnack();
+    if (!label) return;
+    const undone = translateText('Undone — {v}', { v: label.replace(/^Deleted /, 'restored ') });
+    showToast(undone, { type: 'warn', duration: 4000 });
+  } catch (error) {
+    recordError(error, 'undo');
+    showToast(translateText('Could not undo that'), { type: 'error', duration: 6000 });
+  }
+}

@@ -1,0 +1,21 @@
+/** The drawer: every page and action of the app. Its rows name their page actions in the markup. */
+import { services } from '../core/services';
+import { closePanel } from '../core/sheets';
+import './drawer.css';
+
+/** A row runs its own action first; then the drawer closes, unless the row says `data-keeps-drawer`. */
+export function initDrawer(): void {
+  document.getElementById('drawer')?.addEventListener('click', ({ target }) => {
+    const row = target instanceof Element && target.closest('.drawer-action');
+    if (row && !row.hasAttribute('data-keeps-drawer')) closePanel('drawer');
+  });
+  showLink('drawerWebsite', services.website);
+  showLink('drawerDocumentation', services.documentation);
+}
+
+function showLink(id: string, address: string): void {
+  const link = document.getElementById(id);
+  if (!(link instanceof HTMLAnchorElement) || !address) return;
+  link.href = address;
+  link.hidden = false;
+}

@@ -1,0 +1,45 @@
+/**
+ * What the quick actions and the settings call of features that aren't part of the app yet. A feature that arrives is
+ * imported where its hook is called, and its hook goes.
+ */
+import type { LatLng } from '../core/geo/lat-lng';
+import { hook } from '../core/hook';
+
+const nothing = (): void => {};
+
+// Map items
+export const persistMapItems = hook('persistMapItems', async (): Promise<boolean> => false);
+export type NewMarker = { type: 'marker'; latlng: LatLng; color: string; name: string };
+export const openObjectEditor = hook('openObjectEditor', (_marker: NewMarker): void => {});
+
+// Location
+export type LocationFix = { coords: { latitude: number; longitude: number; accuracy: number }; timestamp: number };
+/** The latest position of the user. */
+export const ownPosition = hook('ownPosition', (): { getLatLng(): LatLng } | null => null);
+export const getCurrentFix = hook('getCurrentFix', async (): Promise<LocationFix> => {
+  throw new Error('this build has no location');
+});
+/** Says so when a thing, such as a "Marker", was placed at an old position. */
+export const warnIfStaleFix = hook('warnIfStaleFix', (_fix: LocationFix, _placed: string): void => {});
+export const classifyLocationError = hook('classifyLocationError', (_error: unknown): string => 'unknown');
+export const showLocationProblem = hook('showLocationProblem', (_reason: string): void => {});
+
+// Offline maps and terrain
+export const refreshCacheSize = hook('refreshCacheSize', nothing);
+export const updateElevationReadout = hook('updateElevationReadout', (_point: LatLng): void => {});
+
+// Saved maps
+export type MapSnapshot = { objects: unknown[] };
+export type SavedMap = {
+  id: string;
+  name: string;
+  desc: string;
+  savedAt: number;
+  objectCount: number;
+  data: MapSnapshot;
+};
+/** The list itself, changed in place. */
+export const savedMaps = hook('savedMaps', (): SavedMap[] => []);
+export const snapshotMap = hook('snapshotMap', (): MapSnapshot => ({ objects: [] }));
+export const persistSavedMaps = hook('persistSavedMaps', async (): Promise<void> => {});
+export const renderSavedMapsList = hook('renderSavedMapsList', nothing);

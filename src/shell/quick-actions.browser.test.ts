@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../core/settings/settings';
+import { type MapView, setCurrentMap } from '../map/map-view';
+import * as features from './quick-action-hooks';
+import {
+  centerMapHere,
+  copyCenterCoords,
+  cycleCenter,
+  dropMarkerAtGPS,
+  persistMapFromDrawer,
+  renderCenterReadout,
+} from './quick-actions';
+
+const text = (id: string) => document.getElementById(id)?.textContent;
+const place = { lat: 47.5, lng: 11.25 };
+let map: { [Method in keyof MapView]: ReturnType<typeof vi.fn> };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  document.body.innerHTML = `
+    <span id="sbCoords">–°, –°</span><div id="sbZoom"><b class="zoom-value">Z4</b></div>
+    <div id="drawer" class="open"><input id="mapTitle" /></div><button id="btnDropMarker"></button>`;
+  map = { getCenter: vi.fn(() => place), getZoom: vi.fn(() => 11.6), setView: vi.fn(), flyTo: vi.fn() };
+  setCurrentMap(map as unknown as MapView);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('the readout follows the map, and looks up the elevation once the map rests', () => {
+  const lookUp = vi.fn();
+  features.updateElevationReadout.connect(lookUp);
+  renderCenterReadout();
+  vi.advanceTimersByTime(400);
+  settings.coordFormat = 'ddm';
+  renderCenterReadout();
+  expect(text('sbCoords')).toBe("47° 30.000' N 11° 15.000' E");
+  expect(text('sbZoom')).toBe('Z12');
+  vi.advanceTimersByTime(499);
+  expect(lookUp).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(lookUp.mock.calls).toEqual([[place]]);
+});
+
+test('the centre is copied, by the copy command when the clipboard refuses', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValueOnce();
+  await copyCenterCoords();
+  expect(write).toHaveBeenCalledWith('47.50000°, 11.25000°');
+  expect(text('sbCoords')).toBe('Copied ✓');
+  vi.advanceTimersByTime(900);
+  expect(text('sbCoords')).toBe('47.50000°, 11.25000°');
+
+  write.mockRejectedValue(new Error('refused'));
+  const command = vi.spyOn(document, 'execCommand').mockImplementation(() => {
+    expect((document.activeElement as HTMLTextAreaElement).value).toBe('47.50000°, 11.25000°');
+    return true;
+  });
+  await copyCenterCoords();
+  expect(text('sbCoords')).toBe('Copied ✓');
+  command.mockReturnValue(false);
+  await copyCenterCoords();
+  expect(text('sbCoords')).toBe('Copy failed');
+  expect(document.querySelector('textarea')).toBeNull();
+});
+
+test('presses soon after each other go through three zooms around the own position', () => {
+  cycleCenter();
+  expect(map.flyTo).toHaveBeenLastCalledWith({ center: [-98.5795, 39.8283], zoom: 4 });
+  features.ownPosition.connect(() => ({ getLatLng: () => place }));
+  const press = () => {
+    cycleCenter();
+    return map.flyTo.mock.lastCall?.[0].zoom;
+  };
+  expect([press(), press(), press(), press()]).toEqual([14, 17, 11, 14]);
+  vi.advanceTimersByTime(4000);
+  expect(press()).toBe(14);
+});
+
+test('centring keeps a closer zoom and ignores what is no place', () => {
+  centerMapHere(10, 20);
+  map.getZoom.mockReturnValue(16);
+  centerMapHere(10, 20);
+  centerMapHere(91, 20);
+  centerMapHere(Number.NaN, 20);
+  expect(map.setView.mock.calls).toEqual([
+    [{ lat: 10, lng: 20 }, 15],
+    [{ lat: 10, lng: 20 }, 16],
+  ]);
+});
+
+test('saving again under the same title replaces the saved map', async () => {
+  const maps: features.SavedMap[] = [];
+  const store = vi.fn(async () => {});
+  features.savedMaps.connect(() => maps);
+  features.persistSavedMaps.connect(store);
+  features.persistMapItems.connect(async () => true);
+  const title = document.getElementById('mapTitle') as HTMLInputElement;
+  const saveAs = async (name: string, objects: unknown[]) => {
+    title.value = name;
+    features.snapshotMap.connect(() => ({ objects }));
+    await persistMapFromDrawer();
+  };
+  await saveAs(' Ridge ', ['a']);
+  const { id } = maps[0];
+  await saveAs('Ridge', ['a', 'b']);
+  await saveAs('', []);
+  expect(maps).toMatchObject([
+    { id, name: 'Ridge', desc: '', objectCount: 2, data: { objects: ['a', 'b'] } },
+    { name: 'Untitled Map', objectCount: 0 },
+  ]);
+  expect(settings.mapTitle).toBe('Untitled Map');
+  expect(store).toHaveBeenCalledTimes(3);
+  expect(document.getElementById('drawer')?.classList).not.toContain('open');
+});
+
+test.each([
+  ['the items', async () => false, async () => {}, 0],
+  ['the saved maps', async () => true, () => Promise.reject(new Error('full')), 1],
+])('when %s cannot be saved, the user is told and the drawer stays open', async (_, items, store, savedCount) => {
+  const maps: features.SavedMap[] = [];
+  features.savedMaps.connect(() => maps);
+  features.persistMapItems.connect(items);
+  features.persistSavedMaps.connect(store);
+  await persistMapFromDrawer();
+  expect(text('qStatusBanner')).toContain('Could not save your map data');
+  expect(document.getElementById('drawer')?.classList).toContain('open');
+  expect(maps).toHaveLength(savedCount);
+});
+
+test('a marker is placed at the position found, and a failure to find one is explained', async () => {
+  const [edit, warn, explain] = [vi.fn(), vi.fn(), vi.fn()];
+  const button = document.getElementById('btnDropMarker');
+  const fix = { coords: { latitude: 47.5, longitude: 11.25, accuracy: 5 }, timestamp: 0 };
+  features.openObjectEditor.connect(edit);
+  features.warnIfStaleFix.connect(warn);
+  features.showLocationProblem.connect(explain);
+  features.classifyLocationError.connect(() => 'denied');
+  features.getCurrentFix.connect(async () => {
+    expect(button?.className).toBe('active');
+    return fix;
+  });
+  await dropMarkerAtGPS();
+  expect(edit).toHaveBeenCalledWith({ type: 'marker', latlng: place, color: '#f97316', name: 'My Location' });
+  expect(map.setView).toHaveBeenCalledWith(place, 15);
+  expect(warn).toHaveBeenCalledWith(fix, 'Marker');
+
+  features.getCurrentFix.connect(() => Promise.reject(new Error('no permission')));
+  await dropMarkerAtGPS();
+  expect(explain.mock.calls).toEqual([['denied']]);
+  expect(button?.className).toBe('');
+  expect(edit).toHaveBeenCalledTimes(1);
+});

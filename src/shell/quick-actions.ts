@@ -1,0 +1,151 @@
+/** What the page's buttons do with the map at once: its centre's readout, the camera, saving it, a marker at one's position. */
+import { recordError } from '../core/error-log';
+import { formatCoordinate } from '../core/geo/coordinate-format';
+import { translateText } from '../core/i18n/translation';
+import { moduleState } from '../core/module-state';
+import { settings } from '../core/settings/settings';
+import { saveSettings } from '../core/settings/settings-storage';
+import { closePanel } from '../core/sheets';
+import { showToast } from '../core/toasts';
+import { closeGpsActionsMenu } from '../location/gps-actions-menu';
+import { currentMap } from '../map/map-view';
+import * as features from './quick-action-hooks';
+
+type Timer = ReturnType<typeof setTimeout>;
+
+const state = moduleState(() => ({
+  elevationLookup: undefined as Timer | undefined,
+  cycleStep: 0,
+  cycleReset: undefined as Timer | undefined,
+}));
+
+const cycleZooms = [14, 17, 11];
+/** The middle of the contiguous United States, at a zoom that shows them whole. */
+const overview = { center: [-98.5795, 39.8283] as [number, number], zoom: 4 };
+const pointZoom = 15;
+
+function showText(selector: string, text: string): void {
+  const element = document.querySelector(selector);
+  if (element) element.textContent = text;
+}
+
+/** Writes the map's centre and zoom, and its elevation once the map has rested for half a second. */
+export function renderCenterReadout(): void {
+  const map = currentMap();
+  if (!map) return;
+  const centre = map.getCenter();
+  showText('#sbCoords', formatCoordinate(centre));
+  showText('#sbZoom .zoom-value', `Z${Math.round(map.getZoom())}`);
+  clearTimeout(state.elevationLookup);
+  state.elevationLookup = setTimeout(() => features.updateElevationReadout(centre), 500);
+}
+
+export async function copyCenterCoords(): Promise<void> {
+  const map = currentMap();
+  if (!map) return;
+  const isCopied = await copyText(formatCoordinate(map.getCenter()));
+  showText('#sbCoords', isCopied ? translateText('Copied ✓') : translateText('Copy failed'));
+  setTimeout(renderCenterReadout, 900);
+}
+
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return copyThroughField(text); // some web views refuse the clipboard but not the copy command
+  }
+}
+
+function copyThroughField(text: string): boolean {
+  const focused = document.activeElement;
+  const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true });
+  field.className = 'visually-hidden';
+  document.body.append(field);
+  field.select();
+  const isCopied = document.execCommand('copy');
+  field.remove();
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  return isCopied;
+}
+
+/** Flies to the user's position; presses soon after each other go through three zooms. */
+export function cycleCenter(): void {
+  const position = features.ownPosition()?.getLatLng();
+  if (!position) {
+    currentMap()?.flyTo(overview);
+    return;
+  }
+  currentMap()?.flyTo({ center: [position.lng, position.lat], zoom: cycleZooms[state.cycleStep] });
+  state.cycleStep = (state.cycleStep + 1) % cycleZooms.length;
+  clearTimeout(state.cycleReset);
+  state.cycleReset = setTimeout(() => {
+    state.cycleStep = 0;
+  }, 4000);
+}
+
+export function centerMapHere(lat: number, lng: number): void {
+  const map = currentMap();
+  if (!map || !Number.isFinite(lng) || !(Math.abs(lat) <= 90)) return;
+  map.setView({ lat, lng }, Math.max(map.getZoom(), pointZoom));
+}
+
+/** Saves the map under its title among the saved maps. The drawer stays open when that fails. */
+export async function persistMapFromDrawer(): Promise<void> {
+  const title = document.getElementById('mapTitle') as HTMLInputElement | null;
+  const name = title?.value.trim() || 'Untitled Map';
+  settings.mapTitle = name;
+  await saveSettings();
+  try {
+    if (!(await features.persistMapItems())) throw new Error('the map items were not saved');
+    const isKnown = await saveMapAs(name);
+    showToast(`"${name}" ${isKnown ? 'updated' : 'saved'}`);
+    closePanel('drawer');
+  } catch (error) {
+    recordError(error, 'save-map');
+    const advice = translateText(
+      '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
+    );
+    showToast(advice, { type: 'error', duration: 9000 });
+  }
+}
+
+/** A saved map of this name is replaced; the answer is whether there was one. */
+async function saveMapAs(name: string): Promise<boolean> {
+  const maps = features.savedMaps();
+  const data = features.snapshotMap();
+  const content = { savedAt: Date.now(), objectCount: data.objects.length, data };
+  const known = maps.find((map) => map.name === name);
+  if (known) Object.assign(known, content);
+  else maps.push({ id: makeId(), name, desc: '', ...content });
+  await features.persistSavedMaps();
+  features.renderSavedMapsList();
+  return known !== undefined;
+}
+
+/** Pages that don't come over a secure connection have no UUIDs. */
+const makeId = (): string =>
+  globalThis.crypto?.randomUUID?.() ?? Date.now().toString(36) + Math.random().toString(36).slice(2);
+
+export async function dropMarkerAtGPS(): Promise<void> {
+  closeGpsActionsMenu();
+  const fix = await findPosition();
+  if (!fix) return;
+  const latlng = { lat: fix.coords.latitude, lng: fix.coords.longitude };
+  features.openObjectEditor({ type: 'marker', latlng, color: '#f97316', name: 'My Location' });
+  centerMapHere(latlng.lat, latlng.lng);
+  features.warnIfStaleFix(fix, 'Marker');
+}
+
+/** The button is marked while the position is looked for. A failure is explained to the user. */
+async function findPosition(): Promise<features.LocationFix | undefined> {
+  const button = document.getElementById('btnDropMarker');
+  button?.classList.add('active');
+  try {
+    return await features.getCurrentFix();
+  } catch (error) {
+    features.showLocationProblem(features.classifyLocationError(error));
+  } finally {
+    button?.classList.remove('active');
+  }
+}

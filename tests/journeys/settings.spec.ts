@@ -1,0 +1,48 @@
+import { expect, type Page, test } from '@playwright/test';
+
+async function openSettingsPage(page: Page, name: string): Promise<void> {
+  await page.bringToFront(); // the browser hardly draws pages in the background
+  await page.locator('#btnMenu').click();
+  await page.locator('#drawer').getByRole('button', { name: 'Settings' }).click();
+  await page.locator('#smCats .sm-label').getByText(name, { exact: true }).click();
+}
+
+test.use({ viewport: { width: 390, height: 844 } });
+
+test('a setting changed right before the page closes is there at the next start', async ({ page }) => {
+  await page.goto('/');
+  await openSettingsPage(page, 'Coordinates');
+  await page.getByLabel('Coordinate format').selectOption('mgrs');
+  await page.reload();
+  await openSettingsPage(page, 'Coordinates');
+  await expect(page.getByLabel('Coordinate format')).toHaveValue('mgrs');
+});
+
+test('two open pages keep each other’s settings', async ({ page, context }) => {
+  await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
+  await openSettingsPage(page, 'Appearance');
+  await page.getByLabel('App theme').selectOption('light');
+  await openSettingsPage(other, 'Coordinates');
+  await other.getByLabel('Distance units').selectOption('metric');
+  await other.waitForFunction(() => !localStorage.getItem('quarlith_settings_unsaved'));
+
+  await page.reload();
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
+  await openSettingsPage(page, 'Coordinates');
+  await expect(page.getByLabel('Distance units')).toHaveValue('metric');
+});
+
+test('clearing all data asks first, and then starts with the defaults', async ({ page }) => {
+  await page.goto('/');
+  await openSettingsPage(page, 'Appearance');
+  await page.getByLabel('App theme').selectOption('light');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.locator('#smCats .sm-label').getByText('Data', { exact: true }).click();
+  await page.getByRole('button', { name: 'Clear All' }).click();
+  await page.getByRole('button', { name: 'Clear everything' }).click();
+  await page.waitForEvent('load');
+  await openSettingsPage(page, 'Appearance');
+  await expect(page.getByLabel('App theme')).toHaveValue('system');
+});

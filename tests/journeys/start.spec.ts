@@ -1,0 +1,85 @@
+import { gzipSync } from 'node:zlib';
+import { expect, type Page, test } from '@playwright/test';
+
+const listBootMarks = (page: Page): Promise<string[]> =>
+  page.evaluate('quarlBootMarks().map((mark) => mark.name)') as Promise<string[]>;
+
+const waitForStart = (page: Page) => expect.poll(() => listBootMarks(page), { timeout: 20_000 }).toContain('init:done');
+
+test('a start with stored settings goes through its steps in order', async ({ page }) => {
+  await page.goto('/');
+  await waitForStart(page);
+  await page.reload();
+  await waitForStart(page);
+  expect(await listBootMarks(page)).toEqual([
+    'init:start',
+    'i18n',
+    'settingsMirror',
+    'initLayers',
+    'initMap',
+    'settings:read',
+    'settings:migrate',
+    'loadSettings',
+    'settingsSettled',
+    'initEvents',
+    'loadData',
+    'loadSavedMaps',
+    'bootstrapBundledArchives',
+    'loadOfflineArchives',
+    'userData+archives',
+    'applySettings',
+    'renderObjectsList',
+    'restoreCustomSources',
+    'firstTilesReady',
+    'splashHidden',
+    'probeNativeArchives',
+    'init:done',
+  ]);
+});
+
+test('the first paint has the stored theme, accent and night mode, before the app itself has loaded', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    localStorage.setItem('quarlith_theme', 'light');
+    localStorage.setItem('quarlith_accent', 'teal');
+    localStorage.setItem('quarlith_settings_mirror', '{"nightMode":"red"}');
+  });
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await page.goto('/');
+  const root = page.locator('html');
+  await expect(root).toHaveAttribute('data-theme', 'light');
+  await expect(root).toHaveAttribute('data-accent', 'teal');
+  await expect(root).toHaveAttribute('data-nightmode', 'red');
+});
+
+test('the app starts without a network after one visit', async ({ page, context }) => {
+  await page.goto('/');
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready;
+  });
+  await context.setOffline(true);
+  await page.reload();
+  await waitForStart(page);
+  await expect(page.locator('#bottomNav')).toBeVisible();
+});
+
+test('the first load needs at most 150 kB of script beside the map renderer', async ({ page }) => {
+  const sizes: Promise<number>[] = [];
+  page.on('response', (response) => {
+    const isOwnScript = response.request().resourceType() === 'script' && !response.url().includes('maplibre');
+    if (isOwnScript) sizes.push(response.body().then((body) => gzipSync(body).length));
+  });
+  await page.goto('/');
+  await waitForStart(page);
+  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  expect(total).toBeGreaterThan(10_000);
+  expect(total).toBeLessThan(150_000);
+});
+
+test('a missing address is answered as missing, and part of a file as a part', async ({ request }) => {
+  expect((await request.get('/assets/gone.js')).status()).toBe(404);
+  const part = await request.get('/manifest.json', { headers: { range: 'bytes=0-9' } });
+  expect(part.status()).toBe(206);
+  expect((await part.body()).length).toBe(10);
+});
