@@ -8,6 +8,17 @@ export default defineConfig({
   outputDir: 'node_modules/.test/journeys',
   fullyParallel: true,
   workers: 4,
-  use: { baseURL: `http://localhost:${port}`, launchOptions: { executablePath: chromiumPath() } },
+  // Without a graphics card the map draws slowly.
+  timeout: 180_000,
+  expect: { timeout: 60_000 },
+  use: {
+    viewport: { width: 800, height: 500 },
+    baseURL: `http://localhost:${port}`,
+    launchOptions: {
+      executablePath: chromiumPath(),
+      // The map's services can't be reached, wherever the tests run.
+      args: ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost'],
+    },
+  },
   webServer: { command: `node scripts/start.mjs --port ${port}`, url: `http://localhost:${port}` },
 });

@@ -5,5 +5,10 @@ import { serviceWorker } from './build/service-worker.ts';
 export default defineConfig({
   plugins: [composePage(), serviceWorker()],
   worker: { format: 'es' },
-  build: { target: 'es2022', assetsInlineLimit: 0 },
+  build: {
+    target: 'es2022',
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 1100, // kB: the map renderer, in a file of its own that app updates leave in the cache
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'maplibre', test: /maplibre-gl/ }] } } },
+  },
 });

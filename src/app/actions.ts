@@ -2,6 +2,8 @@
 import { qAlert, qConfirm, qPrompt } from '../core/dialogs';
 import { openPermissionsMenu } from '../core/permissions/permission-modal';
 import { quarlUndo } from '../core/undo-banner';
+import { mapActions } from '../map/actions';
+import { offlineActions } from '../offline/actions';
 import { shellActions } from '../shell/actions';
 import { clearCache } from './clear-all-data';
 import { frameActions } from './frame-actions';
@@ -9,4 +11,4 @@ import { settingsActions } from './settings-actions';
 
 const coreActions = { qAlert, qConfirm, qPrompt, openPermissionsMenu, quarlUndo, clearCache: () => clearCache() };
 
-export const actions = [coreActions, frameActions, settingsActions, shellActions];
+export const actions = [coreActions, frameActions, settingsActions, mapActions, offlineActions, shellActions];

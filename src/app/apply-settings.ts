@@ -15,15 +15,20 @@ import {
 import { applyDisplayPrefs } from '../core/display-prefs';
 import { recordError } from '../core/error-log';
 import { angleUnitNames, areaUnitChoices, northReferenceNames } from '../core/geo/units';
-import { defaultBaseLayer, settings } from '../core/settings/settings';
+import { settings } from '../core/settings/settings';
 import { readLocalText, writeLocalText } from '../core/storage/local-text';
+import { changeBaseLayer } from '../map/basemaps/basemap-switch';
+import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { applyCircularScale, applyConnectivityChange } from '../map/map-hooks';
+import { storedBaseKey } from '../map/map-start';
+import { archiveIdOf } from '../map/styles/basemap-style';
+import { registeredArchives } from '../map/styles/registered-archives';
 import { renderAccentSwatches } from './accent-swatches';
 import { renderLanguageMenu, watchLanguageMenu } from './language-menu';
 import * as features from './later-features';
 import { restoreOverlays, restoreTerrainOverlays } from './restore-overlays';
 import { oneOf, showText, showTick, showValue } from './settings-controls';
 import { showCrosshair, showDensity, showGloveMode, showMapMode } from './settings-look';
-import { currentBaseKey } from './start-hooks';
 import './design/map-filters.css';
 
 function showUnits(): void {
@@ -41,7 +46,7 @@ function showUnits(): void {
 
 function showMeasuring(): void {
   showTick('tapMeasureToggle', settings.tapMeasureGps);
-  features.applyCircularScale();
+  applyCircularScale();
 }
 
 function showViewing(): void {
@@ -59,7 +64,7 @@ function showMapParts(): void {
   showTick('dispControlsToggle', !settings.hideControls);
   showTick('dispToolsToggle', !settings.hideTools);
   applyDisplayPrefs();
-  features.applyConnectivityChange();
+  applyConnectivityChange();
 }
 
 function showTheme(): void {
@@ -101,10 +106,12 @@ function showOtherChoices(): void {
 }
 
 function restoreBasemap(): void {
-  const base = settings.baseLayer || defaultBaseLayer;
+  const base = storedBaseKey();
   showValue('baseLayerSelect', base);
-  if (base === currentBaseKey() && (!base.startsWith('archive:') || features.isArchiveRegistered(base))) return;
-  features.changeBaseLayer(base).catch(() => {}); // The switch has told the user and kept the previous basemap.
+  const archiveId = archiveIdOf(base);
+  const isOpen = archiveId === null || registeredArchives().has(archiveId);
+  if (base === currentBaseKey() && isOpen) return;
+  changeBaseLayer(base).catch(() => {}); // The switch has told the user and kept the previous basemap.
 }
 
 function showBrightness(): void {

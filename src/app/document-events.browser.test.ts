@@ -4,9 +4,11 @@ import './design/controls.css';
 import { addPageActions, bindControls } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
 import { isPanelOpen, setPanelOpen } from '../core/sheets';
+import { mapActions } from '../map/actions';
+import { activeTool } from '../map/map-hooks';
 import { showPageFrame } from '../testing/page-frame';
 import { initEvents } from './document-events';
-import { activeTool, draftPoints, endMeasureTool, freehandStrokes, removeLastDraftPoint } from './event-hooks';
+import { draftPoints, endMeasureTool, freehandStrokes, removeLastDraftPoint } from './event-hooks';
 import { frameActions } from './frame-actions';
 
 const drawing = { _qToolExit: vi.fn(), _qToolUndo: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
@@ -21,7 +23,7 @@ function press(key: string, options: KeyboardEventInit = {}, target: Element = d
 }
 
 beforeAll(() => {
-  addPageActions({ ...frameActions, ...drawing });
+  addPageActions({ ...frameActions, ...mapActions, ...drawing });
   // The document keeps its listeners from test to test, so they are added once.
   showPageFrame();
   initEvents();
@@ -92,6 +94,15 @@ test('Escape closes the sheets, but leaves the docked lists of the desktop layou
     press('Escape');
     expect(openPanels()).toEqual(expected);
   }
+});
+
+test('Escape closes the sheet over the Layers panel before the panel', () => {
+  setPanelOpen('layersPanel', true);
+  setPanelOpen('basePickerSheet', true);
+  press('Escape');
+  expect(openPanels()).toEqual(['layersPanel']);
+  press('Escape');
+  expect(openPanels()).toEqual([]);
 });
 
 test('a tool that fails to end does not keep the sheets open', () => {

@@ -6,11 +6,11 @@ import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { hideContextMenu, isDesktopLayout, isPanelOpen } from '../core/sheets';
 import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
+import { activeTool, closeObjectMenu } from '../map/map-hooks';
+import { leaveLayerSheet } from '../map/picker/layers-panel';
 import { initDrawer } from '../shell/drawer';
 import {
-  activeTool,
   closeBearingTool,
-  closeObjectMenu,
   draftPoints,
   endMeasureTool,
   exitPointInfo,
@@ -49,7 +49,7 @@ function handleKey(event: KeyboardEvent): void {
   // A dialog that has just closed on this key has prevented its default.
   if (event.defaultPrevented || isDialogOpen()) return;
   if (event.key === 'Escape') {
-    leaveEverything();
+    if (!leaveLayerSheet()) leaveEverything();
     return;
   }
   if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;

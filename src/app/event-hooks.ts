@@ -7,7 +7,6 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 
 // Drawing
-export const activeTool = hook('activeTool', (): string | null => null);
 export const freehandStrokes = hook('freehandStrokes', (): unknown[] => []);
 export const draftPoints = hook('draftPoints', (): unknown[] => []);
 /** Removes the last point being drawn, else the last one being measured, and says so. */
@@ -20,6 +19,3 @@ export const endMeasureTool = hook('endMeasureTool', nothing);
 export const resetRoutePlan = hook('resetRoutePlan', nothing);
 export const closeBearingTool = hook('closeBearingTool', nothing);
 export const exitPointInfo = hook('exitPointInfo', nothing);
-
-// The list of map items
-export const closeObjectMenu = hook('closeObjectMenu', nothing);

@@ -7,10 +7,8 @@ import './frame.css';
 const emptyPanels: [panel: string, open: typeof openPanel, openAction: string, closeAction: string][] = [
   ['searchOverlay', togglePanel, 'toggleSearch', 'closeSearch'],
   ['addObjMenu', togglePanel, 'toggleAddMenu', 'closeAddMenu'],
-  ['layersPanel', openPanel, 'openLayersPanel', 'closeLayersPanel'],
   ['objPanel', openPanel, 'openObjPanel', 'closeObjPanel'],
   ['measurePanel', togglePanel, 'toggleMeasure', 'closeMeasure'],
-  ['mapDataPanel', openPanel, 'openMapDataPanel', 'closeMapDataPanel'],
   ['savedMapsPanel', openPanel, 'openSavedMapsPanel', 'closeSavedMapsPanel'],
   ['gearPanel', openPanel, 'openGearPanel', 'closeGearPanel'],
   ['pluginsPanel', openPanel, 'openPluginsPanel', 'closePluginsPanel'],

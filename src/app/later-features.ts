@@ -7,17 +7,9 @@ import type { MapView } from '../map/map-view';
 
 const nothing = (): void => {};
 
-// Map
-export const updateScaleBar = hook('updateScaleBar', nothing);
-export const changeBaseLayer = hook('changeBaseLayer', async (_key: string): Promise<void> => {});
-/** Whether an archive basemap's style and layer are in memory. */
-export const isArchiveRegistered = hook('isArchiveRegistered', (_key: string): boolean => true);
-export const forgetRegisteredArchive = hook('forgetRegisteredArchive', (_key: string): void => {});
-
 // Measuring
 export const refreshGpsOverlays = hook('refreshGpsOverlays', nothing);
 export const clearTapMeasure = hook('clearTapMeasure', nothing);
-export const applyCircularScale = hook('applyCircularScale', nothing);
 
 // Terrain
 export const setColorblindPalette = hook('setColorblindPalette', (_on: boolean): void => {});
@@ -38,11 +30,8 @@ export const archiveOverlayLayer = hook(
 );
 /** Also draws the overlays and the layers panel again. */
 export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
-export const syncOverlays = hook('syncOverlays', nothing);
-export const applyStyleTweaks = hook('applyStyleTweaks', nothing);
 
 // Offline maps, exports and account
-export const applyConnectivityChange = hook('applyConnectivityChange', nothing);
 export const clearTileUseIndex = hook('clearTileUseIndex', async (): Promise<void> => {});
 export const clearWorldWarmRecord = hook('clearWorldWarmRecord', nothing);
 export const deleteAllExports = hook('deleteAllExports', async (): Promise<number> => 0);

@@ -1,5 +1,6 @@
 /** The entry of the page. */
 
+import '../map/renderer/renderer-worker'; // first: the worker loads while the rest starts
 import { markBootStep } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
 import { installGlobalErrorHooks } from '../core/error-log';
@@ -13,8 +14,10 @@ import { installDeveloperConsole } from './start-hooks';
 import { enhanceAfterInit } from './startup/after-init';
 import { hideBootSplash } from './startup/boot-screen';
 import { init } from './startup/init';
+import { connectHooks } from './wiring';
 
 quietConsole();
+connectHooks();
 installGlobalErrorHooks();
 setPageGlobals();
 setHost(detectHost());

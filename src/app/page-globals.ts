@@ -1,6 +1,13 @@
 /** Window globals for the developer console, support and the native shells. Page actions are globals as well. */
 import { formatBootTrace, listBootMarks } from '../core/boot-trace';
 import { formatErrorReport, getErrorLog, recordError } from '../core/error-log';
+import { settings } from '../core/settings/settings';
+import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { setViewMode } from '../map/camera/view-mode-switch';
+import { activeTool } from '../map/map-hooks';
+import { currentMap, type MapView } from '../map/map-view';
+import { mapDiagnostics } from '../map/renderer/map-diagnostics';
+import { quarlTileHalo } from '../map/renderer/tile-halo';
 
 declare global {
   /** True from page load until the first run's defaults are applied. */
@@ -14,5 +21,23 @@ export function setPageGlobals(): void {
     quarlErrors: getErrorLog,
     quarlErrorReport: formatErrorReport,
     quarlRecordError: recordError,
+    quarlMapDiagnostics: mapDiagnostics,
+    quarlTileHalo,
+  });
+}
+
+function isOverlayOn(key: string): boolean {
+  if (key === 'windPlot') return settings.windPlot;
+  return Object.hasOwn(settings.overlayState, key) && settings.overlayState[key].on === true;
+}
+
+export function publishMap(map: MapView): void {
+  Object.assign(globalThis, {
+    _quarlMap: map,
+    __quarlGetMap: currentMap,
+    __quarlBaseKey: currentBaseKey,
+    __quarlDrawMode: activeTool,
+    __quarlOverlayOn: isOverlayOn,
+    __quarlSetViewMode: setViewMode,
   });
 }

@@ -1,6 +1,7 @@
 /** Puts the overlays that were on back on the map, with their opacity. */
 import { recordError } from '../core/error-log';
 import { type OverlayStateEntry, settings } from '../core/settings/settings';
+import { syncOverlays } from '../map/map-hooks';
 import { currentMap, type MapView } from '../map/map-view';
 import * as features from './later-features';
 import { showText, showTick } from './settings-controls';
@@ -71,7 +72,7 @@ export function restoreOverlays(): void {
       recordError(error, 'restore-overlay');
     }
   }
-  features.syncOverlays();
+  syncOverlays();
 }
 
 /** Sun and shade and the terrain bands are not switched on again. */

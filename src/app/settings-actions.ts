@@ -15,13 +15,19 @@ import { type Settings, settings } from '../core/settings/settings';
 import { saveSettings, scheduleSettingsSave } from '../core/settings/settings-storage';
 import { writeLocalText } from '../core/storage/local-text';
 import { showToast } from '../core/toasts';
+import { changeBaseLayer } from '../map/basemaps/basemap-switch';
+import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { applyStyleTweaks } from '../map/map-hooks';
+import { renderStyleTweakList } from '../map/picker/stack-hooks';
+import { scaleControl } from '../map/readouts/scale-bar';
+import { archiveIdOf } from '../map/styles/basemap-style';
+import { registeredArchives } from '../map/styles/registered-archives';
 import { renderCenterReadout } from '../shell/quick-actions';
 import { setAccent } from './accent-swatches';
 import { applyLabelSize, applyLabelVisibility, objectLabelSize } from './item-labels';
 import * as features from './later-features';
 import { oneOf, showText, showValue } from './settings-controls';
 import { showCrosshair, showDensity, showGloveMode, showMapMode } from './settings-look';
-import { currentBaseKey, renderStyleTweakList } from './start-hooks';
 
 /** Switches pass true or false, selects "on" or "off". */
 const isOn = (value: unknown): boolean => value !== 'off' && Boolean(value);
@@ -41,7 +47,7 @@ function change(changes: Partial<Settings>, ...effects: (() => void)[]): void {
 
 function redrawStyleTweaks(): void {
   try {
-    features.applyStyleTweaks();
+    applyStyleTweaks();
     renderStyleTweakList();
   } catch {
     // A style that is still loading takes the new unit when it is there.
@@ -99,9 +105,10 @@ async function setVectorArchiveStyle(style: Settings['vectorArchiveStyle']): Pro
   settings.vectorArchiveStyle = style;
   await saveSettings();
   const base = currentBaseKey();
-  if (base.startsWith('archive:')) {
-    features.forgetRegisteredArchive(base);
-    await features.changeBaseLayer(base);
+  const archiveId = archiveIdOf(base);
+  if (archiveId !== null) {
+    registeredArchives().delete(archiveId);
+    await changeBaseLayer(base);
   }
   showToast(translateText('Vector style changed. Map data is unchanged.'));
 }
@@ -124,7 +131,8 @@ export const settingsActions = {
     showValue('coordFormatSelect', coordFormat);
     change({ coordFormat }, renderCenterReadout);
   },
-  setDistUnit: (distUnit: Settings['distUnit']) => change({ distUnit }, refreshGpsOverlays, features.updateScaleBar),
+  setDistUnit: (distUnit: Settings['distUnit']) =>
+    change({ distUnit }, refreshGpsOverlays, () => scaleControl.update()),
   setElevUnit: (elevUnit: Settings['elevUnit']) => change({ elevUnit }, renderCenterReadout, redrawStyleTweaks),
   setAreaUnit: (unit: string) => change({ areaUnit: oneOf(areaUnitChoices, unit, 'auto') }),
   setBearingUnit: (unit: string) => change({ bearingUnit: oneOf(angleUnitNames, unit, 'deg') }, refreshGpsOverlays),

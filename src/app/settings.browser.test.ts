@@ -1,7 +1,10 @@
 import { html, render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
+import { type MountedArchive, mountArchive } from '../map/basemaps/archive-hooks';
+import { applyCircularScale } from '../map/map-hooks';
 import { setCurrentMap } from '../map/map-view';
+import { registeredArchives } from '../map/styles/registered-archives';
 import { applySettings } from './apply-settings';
 import * as features from './later-features';
 import { settingsActions as actions } from './settings-actions';
@@ -46,7 +49,7 @@ test('stored values that are no choices are put right; theme and accent come fro
 });
 
 test('a step that fails leaves the others', () => {
-  features.applyCircularScale.connect(() => {
+  applyCircularScale.connect(() => {
     throw new Error('broken');
   });
   settings.theme = 'light';
@@ -134,6 +137,7 @@ test('overlays come back with their opacity, also when one of them fails', async
     setOpacity: (opacity: number) => shown.push(`${key} ${opacity}`),
     addTo: () => shown.push(key),
   });
+  settings.baseLayer = 'osm';
   setCurrentMap({} as never);
   features.findOverlayLayer.connect((key) => {
     if (key === 'broken') throw new Error('broken');
@@ -157,10 +161,12 @@ test('overlays come back with their opacity, also when one of them fails', async
   expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7', 'ordered archive:7']);
 });
 
-test('an archive basemap is switched to again only until it is open', () => {
-  const changeBase = vi.fn(async () => {});
-  features.changeBaseLayer.connect(changeBase);
+test('an archive basemap is switched to again only until it is open', async () => {
+  const mount = vi.fn(async () => ({ record: { tileType: 2 } }) as MountedArchive);
+  mountArchive.connect(mount);
   settings.baseLayer = 'archive:7';
   applySettings();
-  expect(changeBase).toHaveBeenCalledExactlyOnceWith('archive:7');
+  await vi.waitFor(() => expect(registeredArchives().size).toBe(1));
+  applySettings();
+  expect(mount).toHaveBeenCalledExactlyOnceWith('7');
 });

@@ -3,7 +3,6 @@
  * arrives is imported where its hook is called, and its hook goes.
  */
 import { hook } from '../core/hook';
-import { markMapReady } from '../map/map-ready';
 
 const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
@@ -35,15 +34,7 @@ export const sweepOrphanArchiveFiles = hook('sweepOrphanArchiveFiles', async () 
 
 // Map
 export const registerSlopeWmsProtocols = hook('registerSlopeWmsProtocols', nothing);
-export const initLayers = hook('initLayers', nothing);
-/** Without a map there is no first load to wait for. */
-export const initMap = hook('initMap', markMapReady);
-export const currentBaseKey = hook('currentBaseKey', (): string => '');
-export const syncObjectLayers = hook('syncObjectLayers', nothing);
-export const syncDraftLayers = hook('syncDraftLayers', nothing);
 export const scheduleObjectLayerSync = hook('scheduleObjectLayerSync', nothing);
-export const whenMapIdle = hook('whenMapIdle', (_run: () => void): void => {});
-export const startMapTools = hook('startMapTools', nothing);
 
 // Map items and saved maps
 export const loadMapItems = hook('loadMapItems', nothingLater);
@@ -61,10 +52,7 @@ export const initPoiTiles = hook('initPoiTiles', nothingLater);
 export const setWindPlotOpacity = hook('setWindPlotOpacity', (_opacity: number): void => {});
 export const toggleWindPlot = hook('toggleWindPlot', (_on: boolean): void => {});
 export const followMapWithWindPlot = hook('followMapWithWindPlot', nothing);
-export const renderOverlayCatalog = hook('renderOverlayCatalog', nothing);
-export const renderStyleTweakList = hook('renderStyleTweakList', nothing);
 export const startWeatherBox = hook('startWeatherBox', nothing);
-export const syncBasemapPicker = hook('syncBasemapPicker', nothing);
 
 // Account
 export const initAccount = hook('initAccount', nothingLater);

@@ -12,6 +12,66 @@ const defaults = {
   /** Hosts and file name of web-analytics beacons: blockers stop them, so their failed loads are no errors. */
   analyticsHosts: [] as string[],
   analyticsBeacon: '/beacon.min.js',
+
+  /** A TileJSON document of elevation tiles, which says how they encode heights. */
+  elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
+
+  // Vector tiles: those in the Shortbread schema, the TileJSON document of those in the OpenMapTiles schema, and relief
+  shortbreadTiles: 'https://tiles.versatiles.org/tiles/osm/{z}/{x}/{y}',
+  openFreeMap: 'https://tiles.openfreemap.org/planet',
+  openFreeMapRelief: 'https://tiles.openfreemap.org/natural_earth/ne2sr/{z}/{x}/{y}.png',
+
+  // Map providers that need the user's own key: where their tiles come from, and the page that gives keys
+  googleTiles: 'https://tile.googleapis.com',
+  googleKeyPage: 'https://console.cloud.google.com/google/maps-apis/credentials',
+  bingTiles: 'https://dev.virtualearth.net',
+  bingKeyPage: 'https://www.bingmapsportal.com',
+  azureTiles: 'https://atlas.microsoft.com',
+  azureKeyPage: 'https://portal.azure.com',
+  ionTiles: 'https://api.cesium.com',
+  ionKeyPage: 'https://ion.cesium.com/tokens',
+  mapboxTiles: 'https://api.mapbox.com',
+  mapboxKeyPage: 'https://account.mapbox.com/access-tokens',
+  maptilerTiles: 'https://api.maptiler.com',
+  maptilerKeyPage: 'https://cloud.maptiler.com/account/keys',
+  hereTiles: 'https://maps.hereapi.com',
+  hereKeyPage: 'https://platform.here.com',
+  tomtomTiles: 'https://api.tomtom.com',
+  tomtomKeyPage: 'https://developer.tomtom.com',
+  stadiaTiles: 'https://tiles.stadiamaps.com',
+  stadiaKeyPage: 'https://client.stadiamaps.com',
+  thunderforestTiles: 'https://tile.thunderforest.com',
+  thunderforestKeyPage: 'https://manage.thunderforest.com',
+  osTiles: 'https://api.os.uk',
+  osKeyPage: 'https://osdatahub.os.uk',
+
+  // Hosts of map tiles, to which the tables of basemaps and overlays add their paths. `{s}` is one of a, b and c.
+  blm: 'https://gis.blm.gov',
+  cyclosm: 'https://{s}.tile-cyclosm.openstreetmap.fr',
+  emodnet: 'https://tiles.emodnet-bathymetry.eu',
+  eox: 'https://tiles.maps.eox.at',
+  esri: 'https://server.arcgisonline.com',
+  esriHostedTiles: 'https://tiles.arcgis.com',
+  esriMapTiles: 'https://fly.maptiles.arcgis.com',
+  fema: 'https://hazards.fema.gov',
+  fishAndWildlife: 'https://fwspublicservices.wim.usgs.gov',
+  forestService: 'https://apps.fs.usda.gov',
+  iowaMesonet: 'https://mesonet.agron.iastate.edu',
+  mrlc: 'https://www.mrlc.gov',
+  noaaCharts: 'https://gis.charttools.noaa.gov',
+  noaaMaritime: 'https://maritimeboundaries.noaa.gov',
+  noaaWeather: 'https://mapservices.weather.noaa.gov',
+  openSeaMap: 'https://tiles.openseamap.org',
+  openSnowMap: 'https://tiles.opensnowmap.org',
+  openStreetMap: 'https://{s}.tile.openstreetmap.org',
+  openTopoMap: 'https://{s}.tile.opentopomap.org',
+  osmFrance: 'https://{s}.tile.openstreetmap.fr',
+  usgsBasemaps: 'https://basemap.nationalmap.gov',
+  usgsCartography: 'https://carto.nationalmap.gov',
+  usgsElevation: 'https://elevation.nationalmap.gov',
+  usgsHydrography: 'https://hydro.nationalmap.gov',
+  versaTiles: 'https://tiles.versatiles.org',
+  versaTilesSources: 'https://versatiles.org/sources/',
 };
 
 export const services = moduleState((): typeof defaults => ({

@@ -1,20 +1,58 @@
 /** The single map of the page. */
+import type {
+  AddLayerObject,
+  EaseToOptions,
+  FitBoundsOptions,
+  FlyToOptions,
+  PointLike,
+  Map as RendererMap,
+} from 'maplibre-gl';
 import type { LatLng } from '../core/geo/lat-lng';
 import { moduleState } from '../core/module-state';
+import type { BoundsLike, ViewBounds } from './lat-lng-bounds';
 
-/** The operations of the map that other modules call. */
-export interface MapView {
-  getCenter(): LatLng;
-  getZoom(): number;
-  setView(centre: LatLng, zoom: number, options?: { animate?: boolean }): void;
-  flyTo(target: { center: [longitude: number, latitude: number]; zoom: number; essential?: boolean }): void;
+/** Anything that `toLatLng` reads: a record, a pair of latitude and longitude. */
+export type PointInput = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
+
+/** A layer object of the catalogue, which isn't drawn by itself. */
+export type LayerFacade = {
+  _onMap?: boolean;
+  _visible?: boolean;
+  addTo?(map: MapView): unknown;
+  remove?(): unknown;
+};
+
+type Replaced = 'addLayer' | 'fitBounds' | 'flyTo' | 'getBounds' | 'panTo' | 'removeLayer' | 'setZoom';
+
+/** The renderer's map, with operations that take the latitude first in place of some of its own. */
+export interface MapView extends Omit<RendererMap, Replaced> {
+  setView(centre: PointInput, zoom?: number | null, options?: { animate?: boolean }): MapView;
+  panTo(centre: PointInput, options?: EaseToOptions): MapView;
+  flyTo(target: PointInput | FlyToOptions, zoom?: number | null, options?: FlyToOptions): MapView;
+  getBounds(): ViewBounds;
+  fitBounds(bounds: BoundsLike, options?: FitBoundsOptions): MapView;
+  setZoom(zoom: number): MapView;
+  invalidateSize(): MapView;
+  /** In CSS pixels. */
+  getSize(): { x: number; y: number };
+  whenReady(run: () => void): MapView;
+  hasLayer(layer: LayerFacade | null | undefined): boolean;
+  addLayer(layer: AddLayerObject | LayerFacade, before?: string): unknown;
+  removeLayer(layer: string | LayerFacade): MapView;
+  eachLayer(visit: (layer: LayerFacade) => void): MapView;
+  /** In metres. */
+  distance(a: PointInput, b: PointInput): number;
+  _nativeAddLayer: RendererMap['addLayer'];
+  _nativeRemoveLayer: RendererMap['removeLayer'];
 }
+
+export type { PointLike };
 
 const state = moduleState(() => ({ map: null as MapView | null }));
 
 /** Null until the map is created. */
 export const currentMap = (): MapView | null => state.map;
 
-export function setCurrentMap(map: MapView): void {
+export function setCurrentMap(map: MapView | null): void {
   state.map = map;
 }

@@ -24,9 +24,8 @@ export const warnIfStaleFix = hook('warnIfStaleFix', (_fix: LocationFix, _placed
 export const classifyLocationError = hook('classifyLocationError', (_error: unknown): string => 'unknown');
 export const showLocationProblem = hook('showLocationProblem', (_reason: string): void => {});
 
-// Offline maps and terrain
+// Offline maps
 export const refreshCacheSize = hook('refreshCacheSize', nothing);
-export const updateElevationReadout = hook('updateElevationReadout', (_point: LatLng): void => {});
 
 // Saved maps
 export type MapSnapshot = { objects: unknown[] };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
+import { updateElevationReadout } from '../map/map-hooks';
 import { type MapView, setCurrentMap } from '../map/map-view';
 import * as features from './quick-action-hooks';
 import {
@@ -13,7 +14,7 @@ import {
 
 const text = (id: string) => document.getElementById(id)?.textContent;
 const place = { lat: 47.5, lng: 11.25 };
-let map: { [Method in keyof MapView]: ReturnType<typeof vi.fn> };
+let map: Record<'getCenter' | 'getZoom' | 'setView' | 'flyTo', ReturnType<typeof vi.fn>>;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -30,7 +31,7 @@ afterEach(() => {
 
 test('the readout follows the map, and looks up the elevation once the map rests', () => {
   const lookUp = vi.fn();
-  features.updateElevationReadout.connect(lookUp);
+  updateElevationReadout.connect(lookUp);
   renderCenterReadout();
   vi.advanceTimersByTime(400);
   settings.coordFormat = 'ddm';

@@ -8,6 +8,7 @@ import { saveSettings } from '../core/settings/settings-storage';
 import { closePanel } from '../core/sheets';
 import { showToast } from '../core/toasts';
 import { closeGpsActionsMenu } from '../location/gps-actions-menu';
+import { updateElevationReadout } from '../map/map-hooks';
 import { currentMap } from '../map/map-view';
 import * as features from './quick-action-hooks';
 
@@ -26,7 +27,7 @@ const pointZoom = 15;
 
 function showText(selector: string, text: string): void {
   const element = document.querySelector(selector);
-  if (element) element.textContent = text;
+  if (element && element.textContent !== text) element.textContent = text;
 }
 
 /** Writes the map's centre and zoom, and its elevation once the map has rested for half a second. */
@@ -37,7 +38,7 @@ export function renderCenterReadout(): void {
   showText('#sbCoords', formatCoordinate(centre));
   showText('#sbZoom .zoom-value', `Z${Math.round(map.getZoom())}`);
   clearTimeout(state.elevationLookup);
-  state.elevationLookup = setTimeout(() => features.updateElevationReadout(centre), 500);
+  state.elevationLookup = setTimeout(() => updateElevationReadout(centre), 500);
 }
 
 export async function copyCenterCoords(): Promise<void> {

@@ -23,8 +23,6 @@ export const actionsToCome = [
   'refreshWeather',
   'sendFeedback',
   'startAreaSelect',
-  'toggle3D',
   'toggleGPS',
-  'toggleGlobe',
   'toggleTrackFromMenu',
 ];

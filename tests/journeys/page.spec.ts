@@ -31,8 +31,9 @@ test('every text of the page is translated', async ({ page }) => {
     const isForeign = (text: string) => /\p{L}{2}/u.test(text) && !/^⟦.*⟧$/su.test(text.trim());
     const found: string[] = [];
     for (const element of document.body.querySelectorAll('*')) {
-      // Names of languages and readouts are the same in every language.
-      if (element.closest('script, style, #languageSelect, #coordBox, [translate="no"]')) continue;
+      // Names of languages and maps, and readouts, are the same in every language.
+      const sameEverywhere = '#languageSelect, #coordBox, .quarl-scalebar, .quarl-attrib, [translate="no"]';
+      if (element.closest(`script, style, ${sameEverywhere}`)) continue;
       for (const name of ['title', 'placeholder', 'aria-label', 'alt']) {
         const value = element.getAttribute(name) ?? '';
         if (isForeign(value)) found.push(`${name}: ${value}`);

@@ -7,7 +7,7 @@ async function openSettingsPage(page: Page, name: string): Promise<void> {
   await page.locator('#smCats .sm-label').getByText(name, { exact: true }).click();
 }
 
-test.use({ viewport: { width: 390, height: 844 } });
+test.use({ viewport: { width: 360, height: 600 } });
 
 test('a setting changed right before the page closes is there at the next start', async ({ page }) => {
   await page.goto('/');
@@ -26,7 +26,7 @@ test('two open pages keep each other’s settings', async ({ page, context }) =>
   await page.getByLabel('App theme').selectOption('light');
   await openSettingsPage(other, 'Coordinates');
   await other.getByLabel('Distance units').selectOption('metric');
-  await other.waitForFunction(() => !localStorage.getItem('quarlith_settings_unsaved'));
+  await expect.poll(() => other.evaluate(() => localStorage.getItem('quarlith_settings_unsaved'))).toBeNull();
 
   await page.reload();
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');

@@ -4,7 +4,7 @@ import { expect, type Page, test } from '@playwright/test';
 const listBootMarks = (page: Page): Promise<string[]> =>
   page.evaluate('quarlBootMarks().map((mark) => mark.name)') as Promise<string[]>;
 
-const waitForStart = (page: Page) => expect.poll(() => listBootMarks(page), { timeout: 20_000 }).toContain('init:done');
+const waitForStart = (page: Page) => expect.poll(() => listBootMarks(page)).toContain('init:done');
 
 test('a start with stored settings goes through its steps in order', async ({ page }) => {
   await page.goto('/');
@@ -67,7 +67,7 @@ test('the app starts without a network after one visit', async ({ page, context 
 test('the first load needs at most 150 kB of script beside the map renderer', async ({ page }) => {
   const sizes: Promise<number>[] = [];
   page.on('response', (response) => {
-    const isOwnScript = response.request().resourceType() === 'script' && !response.url().includes('maplibre');
+    const isOwnScript = response.request().resourceType() === 'script' && !/maplibre|tile-worker/.test(response.url());
     if (isOwnScript) sizes.push(response.body().then((body) => gzipSync(body).length));
   });
   await page.goto('/');

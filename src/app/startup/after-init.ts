@@ -3,22 +3,21 @@ import { host } from '../../core/host';
 import { findPageAction } from '../../core/page-actions';
 import { applyFirstRunDefaults, requestLaunchPermissions } from '../../core/permissions/onboarding';
 import { settings } from '../../core/settings/settings';
+import { initBaseLayerStack } from '../../map/picker/base-layer-stack';
+import { renderOverlayCatalog, renderStyleTweakList } from '../../map/picker/stack-hooks';
 import {
   askFindYourMap,
   initShortcutKeys,
   initSwipeToClose,
   isSignedIn,
-  renderOverlayCatalog,
-  renderStyleTweakList,
   showAuthGate,
   startFriendsPolling,
   startWeatherBox,
-  syncBasemapPicker,
 } from '../start-hooks';
 
 const steps: [tag: string, run: () => void][] = [
   ['[enhance shortcuts]', initShortcutKeys],
-  ['[enhance basemap]', syncBasemapPicker],
+  ['[enhance basemap]', initBaseLayerStack],
   ['[overlay catalog]', renderOverlayCatalog],
   ['[style tweaks]', renderStyleTweakList],
   ['[weather]', startWeatherBox],

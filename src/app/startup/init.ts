@@ -1,10 +1,12 @@
 /** The start-up sequence. Each step is awaited; what a step starts and doesn't wait for goes on beside the next ones. */
 import { markBootStep } from '../../core/boot-trace';
+import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
+import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { loadUserData } from './data-steps';
 import { scheduleFirstJobs, scheduleSweeps } from './deferred-jobs';
 import { followDownloads, resumeDownloads } from './download-steps';
 import { createMap, registerProtocols, restoreWindPlot, startTools, waitForFirstTiles } from './map-steps';
-import { applyStoredState, askLaunchPermissions, connectPage, showBaseThumbnail } from './page-steps';
+import { applyStoredState, askLaunchPermissions, connectPage } from './page-steps';
 import { readSettings, settleSettings, startTranslation } from './settings-steps';
 import { joinTeam, restoreAccount, startBackgroundServices } from './team-steps';
 
@@ -16,7 +18,7 @@ const steps: (() => unknown)[] = [
   restoreAccount,
   settleSettings,
   connectPage,
-  showBaseThumbnail,
+  () => showBaseThumbnail(currentBaseKey()),
   loadUserData,
   applyStoredState,
   waitForFirstTiles,

@@ -4,16 +4,18 @@ import { recordError } from '../../core/error-log';
 import { notificationCenter } from '../../core/notifications';
 import { settings } from '../../core/settings/settings';
 import { wait } from '../../core/timing';
+import { initBaseLayers } from '../../map/basemaps/layer-catalogue';
+import { startMapTools } from '../../map/drawing/map-tools';
+import { loadProviderKeys } from '../../map/keyed/provider-keys';
 import { mapReady, markMapReady } from '../../map/map-ready';
+import { initMap } from '../../map/map-start';
+import { initOverlayLayers } from '../../overlays/overlay-layers';
 import {
   followMapWithWindPlot,
-  initLayers,
-  initMap,
   registerPmtilesProtocol,
   registerSlopeWmsProtocols,
   requestPersistentStorage,
   setWindPlotOpacity,
-  startMapTools,
   toggleWindPlot,
 } from '../start-hooks';
 import { hideBootSplash, setBootProgress } from './boot-screen';
@@ -37,10 +39,16 @@ export function registerProtocols(): void {
   }
 }
 
+function initLayers(): void {
+  initBaseLayers();
+  initOverlayLayers();
+}
+
 export function createMap(): void {
   setBootProgress(20, 'Preparing map…');
   timeBootPhaseSync('initLayers', initLayers);
   timeBootPhaseSync('initMap', initMap);
+  loadProviderKeys().catch((error) => recordError(error, 'provider-keys'));
   try {
     createDesktopBell(notificationCenter);
   } catch (error) {
@@ -59,8 +67,8 @@ export async function waitForFirstTiles(): Promise<void> {
   markMapReady();
 }
 
-export function startTools(): void {
-  startMapTools();
+export async function startTools(): Promise<void> {
+  await startMapTools();
   followMapWithWindPlot();
 }
 

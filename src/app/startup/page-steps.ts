@@ -1,13 +1,14 @@
 import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
-import { getLayerThumbnail, hydrateIcons } from '../../core/icons';
+import { hydrateIcons } from '../../core/icons';
 import { requestLaunchPermissions } from '../../core/permissions/onboarding';
+import { syncDraftLayers, syncObjectLayers } from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
 import { renderCenterReadout } from '../../shell/quick-actions';
 import { applySettings } from '../apply-settings';
 import { initEvents } from '../document-events';
 import {
-  currentBaseKey,
   installPrintEntryPoints,
   loadCustomSources,
   renderCustomSources,
@@ -17,9 +18,6 @@ import {
   scheduleObjectLayerSync,
   startAutoErrorReports,
   startFeedbackQueueFlush,
-  syncDraftLayers,
-  syncObjectLayers,
-  whenMapIdle,
 } from '../start-hooks';
 
 export function connectPage(): void {
@@ -28,16 +26,6 @@ export function connectPage(): void {
   startFeedbackQueueFlush();
   startAutoErrorReports({ version: APP_VERSION, platform: () => host().kind });
   hydrateIcons();
-}
-
-export function showBaseThumbnail(): void {
-  const box = document.getElementById('baseThumb');
-  const key = currentBaseKey();
-  const source = getLayerThumbnail(key);
-  if (!box || !source) return;
-  const image = Object.assign(new Image(), { src: source, alt: key });
-  image.style.cssText = 'width:100%;height:100%;object-fit:cover;border-radius:6px';
-  box.replaceChildren(image);
 }
 
 export async function applyStoredState(): Promise<void> {
@@ -49,7 +37,7 @@ export async function applyStoredState(): Promise<void> {
   await timeBootPhase('restoreCustomSources', restoreCustomSources);
   restoreOverlayOrder();
   scheduleObjectLayerSync();
-  whenMapIdle(() => {
+  currentMap()?.once('idle', () => {
     syncObjectLayers();
     syncDraftLayers();
   });

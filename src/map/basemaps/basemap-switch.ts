@@ -1,0 +1,139 @@
+/** The one way in which the basemap changes. The newest switch wins, and one that fails puts the previous map back. */
+import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { settings } from '../../core/settings/settings';
+import { scheduleSettingsSave } from '../../core/settings/settings-storage';
+import { showToast } from '../../core/toasts';
+import { applyBaseZoomLimits } from '../camera/zoom-limits';
+import { promptMapKey } from '../keyed/key-prompt';
+import { getProviderKey, loadProviderKeys } from '../keyed/provider-keys';
+import { getKeyedBaseProvider } from '../keyed/provider-table';
+import { redrawBaseLayerStack, renderCenterReadout } from '../map-hooks';
+import { currentMap } from '../map-view';
+import { selectBase } from '../picker/base-select';
+import { archiveIdOf } from '../styles/basemap-style';
+import { registerArchive } from '../styles/registered-archives';
+import { ownMessage } from '../styles/resolve-style';
+import { cancelStyleReload, reloadMapStyle } from '../styles/style-reload';
+import { type ArchiveRecord, offlineArchives, useOfflineArchive } from './archive-hooks';
+import { showBaseThumbnail } from './base-thumbnail';
+import { defaultBaseKey } from './basemap-table';
+import {
+  baseLayers,
+  currentBaseKey,
+  currentBaseLayer,
+  isKnownSourceKey,
+  setCurrentBase,
+  setLastOnlineBaseKey,
+} from './layer-catalogue';
+
+const state = moduleState(() => ({
+  switches: 0,
+  /** What was on the map before the switches that are still running. */
+  previousKey: null as string | null,
+  lastError: null as unknown,
+}));
+
+/** Why the last failed switch put the previous basemap back. */
+export const lastBaseSwitchError = (): unknown => state.lastError;
+
+export function clearBaseSwitchError(): void {
+  state.lastError = null;
+}
+
+async function lacksProviderKey(key: string): Promise<boolean> {
+  const provider = getKeyedBaseProvider(key);
+  if (!provider) return false;
+  await loadProviderKeys();
+  return !getProviderKey(provider);
+}
+
+async function stayWithoutKey(): Promise<void> {
+  const current = currentBaseKey();
+  const fallback = (await lacksProviderKey(current)) ? defaultBaseKey : current;
+  selectBase(fallback);
+  redrawBaseLayerStack();
+  if (fallback !== current) await changeBaseLayer(fallback);
+}
+
+/** Makes a basemap the current one in the catalogue. Vector maps and archives have no layer there. */
+export function makeBaseCurrent(key: string): void {
+  Object.assign(currentBaseLayer() ?? {}, { _onMap: false, _visible: false });
+  const hasLayer = !/^(vector|archive):/.test(key);
+  const layer = (hasLayer && (baseLayers.get(key) ?? baseLayers.get('osm'))) || {};
+  setCurrentBase(key, Object.assign(layer, { _onMap: true, _visible: true }));
+}
+
+function fitArchive({ minLat, minLon, maxLat, maxLon, maxZoom }: ArchiveRecord): void {
+  if (!(maxLat > minLat)) return;
+  try {
+    // At once: the reload that follows keeps the place that is on show now.
+    const bounds = [
+      [minLat, minLon],
+      [maxLat, maxLon],
+    ] as const;
+    currentMap()?.fitBounds(bounds, { maxZoom: maxZoom ?? 16, animate: false });
+  } catch {
+    // The map is shown where it is.
+  }
+}
+
+export async function changeBaseLayer(key: string): Promise<void> {
+  const provider = getKeyedBaseProvider(key);
+  if (provider && (await lacksProviderKey(key)) && !(await promptMapKey(provider))) return stayWithoutKey();
+
+  const replacedKey = currentBaseKey();
+  if (isKnownSourceKey(replacedKey)) setLastOnlineBaseKey(replacedKey);
+  state.previousKey ??= replacedKey;
+  state.switches++;
+  const turn = state.switches;
+  const isNewest = () => turn === state.switches;
+  cancelStyleReload();
+  setCurrentBase(key, currentBaseLayer());
+
+  try {
+    const id = archiveIdOf(key);
+    if (id !== null) {
+      await registerArchive(id);
+      if (!isNewest()) return;
+      const archive = offlineArchives().find((record) => record.id === id);
+      // At start-up the stored basemap is opened again, at the stored place.
+      if (archive && key !== replacedKey) fitArchive(archive);
+    }
+    await showBasemap(key, isNewest);
+  } catch (error) {
+    recordError(error, 'basemap-switch');
+    console.error('[basemap] switch failed', error);
+    if (isNewest()) await restorePreviousBasemap(error, isNewest);
+  }
+}
+
+async function restorePreviousBasemap(error: unknown, isNewest: () => boolean): Promise<void> {
+  state.lastError = error;
+  const message = ownMessage(error);
+  if (message) showToast(message, { type: 'error', duration: 9000 });
+  else showToast(translateText('Basemap unavailable — kept previous layer'), { type: 'error', duration: 5000 });
+  await showBasemap(state.previousKey || 'osm', isNewest);
+}
+
+/** Only the newest switch gets this far. */
+async function showBasemap(key: string, isNewest: () => boolean): Promise<void> {
+  makeBaseCurrent(key);
+  applyBaseZoomLimits();
+  selectBase(key);
+  showBaseThumbnail(key);
+  renderCenterReadout();
+  await reloadMapStyle(key);
+  if (!isNewest()) return;
+  state.previousKey = null;
+  redrawBaseLayerStack();
+  settings.baseLayer = key;
+  scheduleSettingsSave();
+}
+
+/** A saved map is opened with its own messages. */
+export function pickBaseLayer(key: string): Promise<void> {
+  const archiveId = archiveIdOf(key);
+  return archiveId === null ? changeBaseLayer(key) : useOfflineArchive(archiveId);
+}

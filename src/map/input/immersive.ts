@@ -1,0 +1,20 @@
+/** The immersive mode, in which nothing lies over the map. It ends with the page. */
+import { isPanelOpen } from '../../core/sheets';
+import { activeTool } from '../map-hooks';
+import './immersive.css';
+
+export const isImmersive = (): boolean => document.documentElement.dataset.immersive === 'on';
+
+/** Returns whether the mode is on now. */
+export function toggleImmersive(): boolean {
+  const isOn = !isImmersive();
+  if (isOn) document.documentElement.dataset.immersive = 'on';
+  else delete document.documentElement.dataset.immersive;
+  return isOn;
+}
+
+/** A tool or an open panel needs the page's controls. */
+export const isMapUiBlocked = (): boolean =>
+  activeTool() !== null ||
+  document.querySelector('[id$="Backdrop"].open, .right-drawer.open') !== null ||
+  isPanelOpen('settingsModal');

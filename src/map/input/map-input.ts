@@ -1,0 +1,143 @@
+/** Connects the map's pointer, camera and keys to what answers them. */
+import type { MapMouseEvent } from 'maplibre-gl';
+import { formatCoordinate } from '../../core/geo/coordinate-format';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { settings } from '../../core/settings/settings';
+import { saveSettings } from '../../core/settings/settings-storage';
+import { hideContextMenu, isDesktopLayout } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import * as features from '../map-hooks';
+import { currentMap, type MapView } from '../map-view';
+import { createThrottle } from '../readouts/throttle';
+import { isImmersive, isMapUiBlocked, toggleImmersive } from './immersive';
+import { createLongPressDetector, type LongPressDetector, type PressPoint } from './long-press';
+import { handleMapClick, handleMapDoubleClick, wrapPoint } from './map-click';
+
+const saveDelay = 1500; // milliseconds
+const readoutInterval = 100;
+const sketchTools = ['line', 'polygon', 'highlight', 'buffer', 'assignment-line', 'assignment-area'];
+
+const state = moduleState(() => ({
+  shiftSketching: false,
+  viewSave: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+export function installMapInput(map: MapView): void {
+  const longPress = installMapLongPress(map);
+  map.on('click', (event) => {
+    if (!longPress.hasFired) handleMapClick(map, event);
+  });
+  map.on('dblclick', handleMapDoubleClick);
+  map.on('contextmenu', (event) => handleMapContextMenu(event, longPress));
+  map.on('mousedown', () => {
+    hideContextMenu();
+    features.closeObjectMenu();
+  });
+  map.on('rotate', features.onMapRotated);
+  watchCamera(map);
+  watchShiftSketching(map);
+  features.installDraftGestures();
+}
+
+/** The point of the map under a point of the viewport; null where there is no ground, as beside the globe. */
+export function clientPointToLatLng(x: number, y: number): LatLng | null {
+  const map = currentMap();
+  if (!map) return null;
+  const { left, top } = map.getCanvas().getBoundingClientRect();
+  const { lat, lng } = map.unproject([x - left, y - top]);
+  return Number.isFinite(lat) && Number.isFinite(lng) ? wrapPoint({ lat, lng }) : null;
+}
+
+export function installMapLongPress(map: MapView): LongPressDetector {
+  const detector = createLongPressDetector({
+    onLongPress: answerLongPress,
+    blocked: (event) => isMapUiBlocked() || (event?.pointerType === 'mouse' && isDesktopLayout() && !isImmersive()),
+  });
+  detector.attach(map.getCanvas());
+  // Only the user's own movement: following a position and waking the map also move it, during any press.
+  const cancelForGesture = ({ originalEvent }: { originalEvent?: Event }) => originalEvent && detector.cancel();
+  map.on('movestart', cancelForGesture);
+  map.on('zoomstart', cancelForGesture);
+  return detector;
+}
+
+function answerLongPress({ x, y }: PressPoint): void {
+  const point = isImmersive() ? null : clientPointToLatLng(x, y);
+  if (point) {
+    features.tellPluginsOfLongPress(point);
+    if (features.offerPluginMenu(point)) return;
+  }
+  toggleMapUi();
+}
+
+function toggleMapUi(): void {
+  if (!toggleImmersive()) return;
+  const advice = translateText('Map UI hidden — long-press again to bring it back');
+  showToast(advice, { type: 'warn', duration: 2600 });
+}
+
+function handleMapContextMenu({ originalEvent, lngLat }: MapMouseEvent, longPress: LongPressDetector): void {
+  originalEvent.preventDefault();
+  if (longPress.handleContextMenu(originalEvent)) return;
+  if (!isDesktopLayout()) {
+    if (!isMapUiBlocked()) toggleMapUi();
+  } else if (!features.activeTool()) {
+    const point = wrapPoint(lngLat);
+    const { clientX: x, clientY: y } = originalEvent;
+    features.openDesktopContextMenu({ ...point, x, y, text: formatCoordinate(point) });
+  }
+}
+
+function watchCamera(map: MapView): void {
+  const readout = createThrottle(features.renderCenterReadout, readoutInterval);
+  // The renderer sends `move` for every change of the camera, zooming included.
+  map.on('move', () => {
+    features.samplePanVelocity();
+    features.schedulePrefetch();
+    readout.request();
+  });
+  map.on('moveend', () => {
+    readout.runNow();
+    features.schedulePrefetch();
+    clearTimeout(state.viewSave);
+    state.viewSave = setTimeout(saveView, saveDelay);
+  });
+  map.on('remove', readout.cancel);
+}
+
+function saveView(): void {
+  const map = currentMap();
+  if (!map) return;
+  settings.mapCenter = wrapPoint(map.getCenter());
+  settings.mapZoom = map.getZoom();
+  void saveSettings();
+}
+
+/** With Shift held, the pointer draws without clicks. */
+function watchShiftSketching(map: MapView): void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const stop = () => {
+    state.shiftSketching = false;
+  };
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.shiftKey && features.activeTool()) state.shiftSketching = true;
+    },
+    { signal },
+  );
+  document.addEventListener('keyup', (event) => event.shiftKey || stop(), { signal });
+  // A page that loses the focus never hears of the release.
+  window.addEventListener('blur', stop, { signal });
+  map.on('remove', () => ending.abort());
+
+  map.on('mousemove', ({ lngLat, originalEvent }) => {
+    const point = wrapPoint(lngLat);
+    features.updateDrawingReadout(point);
+    if (!originalEvent.shiftKey) stop();
+    if (state.shiftSketching && sketchTools.includes(features.activeTool() ?? '')) features.sketchTo(point);
+  });
+}

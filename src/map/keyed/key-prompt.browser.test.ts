@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { promptMapKey } from './key-prompt';
+import { renderMapKeyRows } from './key-rows';
+import { getProviderKey, setProviderKey } from './provider-keys';
+
+const press = async (action: string) =>
+  (
+    await vi.waitFor(() => {
+      const button = document.querySelector<HTMLElement>(`#qDlgBackdrop.open [data-act=${action}]`);
+      if (!button) throw new Error('no dialog yet');
+      return button;
+    })
+  ).click();
+
+async function answerPrompt(text: string): Promise<void> {
+  const field = await vi.waitFor(() => {
+    const input = document.querySelector<HTMLInputElement>('#qDlgBackdrop.open input');
+    if (!input) throw new Error('no prompt yet');
+    return input;
+  });
+  expect([field.type, field.value]).toEqual(['password', 'old']);
+  field.value = text;
+  await press('ok');
+}
+
+beforeEach(async () => {
+  document.body.replaceChildren(Object.assign(document.createElement('div'), { id: 'mapKeyRows' }));
+  await setProviderKey('os', 'old');
+  await renderMapKeyRows();
+});
+
+const osRow = () => document.querySelector('#mapKeyRows > :last-child')?.textContent?.replace(/\s+/g, ' ').trim();
+
+test('a key that works is saved', async () => {
+  vi.stubGlobal('fetch', async () => new Response('tile'));
+  const saved = promptMapKey('os');
+  await answerPrompt(' new ');
+  expect(await saved).toBe(true);
+  expect(getProviderKey('os')).toBe('new');
+});
+
+test.each([
+  ['ok', true, 'new'],
+  ['cancel', false, 'old'],
+])('a refused key is saved only when the user insists: %s', async (button, isSaved, key) => {
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 401 }));
+  const saved = promptMapKey('os');
+  await answerPrompt('new');
+  await vi.waitFor(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('(HTTP 401).'));
+  await press(button);
+  expect(await saved).toBe(isSaved);
+  expect(getProviderKey('os')).toBe(key);
+});
+
+test('blanks remove the key', async () => {
+  expect(osRow()).toBe('Ordnance Survey API key 3 maps · key saved on this device Change');
+  const saved = promptMapKey('os');
+  await answerPrompt('  ');
+  expect(await saved).toBe(false);
+  expect(getProviderKey('os')).toBe('');
+  await vi.waitFor(() => expect(osRow()).toBe('Ordnance Survey API key 3 maps · no key Set key'));
+});
+
+test('offline the old key stays and the user is told', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const saved = promptMapKey('os');
+  await answerPrompt('new');
+  expect(await saved).toBe(false);
+  expect(getProviderKey('os')).toBe('old');
+  const banner = document.getElementById('qStatusBanner');
+  expect(banner?.textContent).toBe('Connect to the internet to check the Ordnance Survey key');
+});

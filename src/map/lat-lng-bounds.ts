@@ -1,0 +1,129 @@
+/** Boxes of latitudes and longitudes, and the small geometry of the map's view. */
+import { toLatLng } from '../core/geo/geo-helpers';
+import type { LatLng } from '../core/geo/lat-lng';
+import { currentMap, type MapView } from './map-view';
+
+type Point = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
+
+/** Doesn't change: `pad` returns a new one. */
+export interface LatLngBounds {
+  getSouth(): number;
+  getNorth(): number;
+  getWest(): number;
+  getEast(): number;
+  getSouthWest(): LatLng;
+  getNorthEast(): LatLng;
+  getNorthWest(): LatLng;
+  getSouthEast(): LatLng;
+  getCenter(): LatLng;
+  /** Edges included. */
+  contains(point: unknown): boolean;
+  /** Moves each side outward by this part of the span. */
+  pad(fraction: number): LatLngBounds;
+  toArray(): Corners;
+}
+
+export type ViewBounds = Omit<LatLngBounds, 'contains' | 'toArray'>;
+
+/** Bounds, or any points that they must enclose. */
+export type BoundsLike = ViewBounds | LatLng | readonly Point[];
+
+type Corners = [southWest: [number, number], northEast: [number, number]];
+
+export function makeBounds(south: number, west: number, north: number, east: number): LatLngBounds {
+  return {
+    getSouth: () => south,
+    getNorth: () => north,
+    getWest: () => west,
+    getEast: () => east,
+    getSouthWest: () => ({ lat: south, lng: west }),
+    getNorthEast: () => ({ lat: north, lng: east }),
+    getNorthWest: () => ({ lat: north, lng: west }),
+    getSouthEast: () => ({ lat: south, lng: east }),
+    getCenter: () => ({ lat: (south + north) / 2, lng: (west + east) / 2 }),
+    contains(point) {
+      const { lat, lng } = toLatLng(point);
+      return south <= lat && lat <= north && west <= lng && lng <= east;
+    },
+    pad(fraction) {
+      const height = (north - south) * fraction;
+      const width = (east - west) * fraction;
+      return makeBounds(south - height, west - width, north + height, east + width);
+    },
+    toArray: () => [
+      [south, west],
+      [north, east],
+    ],
+  };
+}
+
+const isBounds = (value: unknown): value is LatLngBounds =>
+  typeof (value as LatLngBounds | null | undefined)?.getSouth === 'function';
+
+export function toLatLngBounds(bounds: BoundsLike): LatLngBounds {
+  if (isBounds(bounds)) return bounds;
+  let south = Infinity;
+  let west = Infinity;
+  let north = -Infinity;
+  let east = -Infinity;
+  for (const point of Array.isArray(bounds) ? bounds : [bounds]) {
+    const { lat, lng } = toLatLng(point);
+    if (!Number.isFinite(lat) || !Number.isFinite(lng)) continue;
+    south = Math.min(south, lat);
+    west = Math.min(west, lng);
+    north = Math.max(north, lat);
+    east = Math.max(east, lng);
+  }
+  return south <= north ? makeBounds(south, west, north, east) : makeBounds(0, 0, 0, 0);
+}
+
+/** Longitude first, as the renderer takes it. */
+export function boundsToArray(bounds: BoundsLike): Corners {
+  const box = toLatLngBounds(bounds);
+  return [
+    [box.getWest(), box.getSouth()],
+    [box.getEast(), box.getNorth()],
+  ];
+}
+
+const earthRadius = 6_371_000; // m
+
+/** The great-circle distance in metres. */
+export function haversineDistance(from: Point, to: Point): number {
+  const a = toLatLng(from);
+  const b = toLatLng(to);
+  const radians = Math.PI / 180;
+  const halfLat = Math.sin(((b.lat - a.lat) * radians) / 2);
+  const halfLng = Math.sin(((b.lng - a.lng) * radians) / 2);
+  const chord = halfLat ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * halfLng ** 2;
+  return 2 * earthRadius * Math.asin(Math.sqrt(Math.min(1, chord)));
+}
+
+/** The pixel of a point on the map; 0, 0 without a map. */
+export function projectToScreen(map: Pick<MapView, 'project'> | null, point: Point): { x: number; y: number } {
+  const { lat, lng } = toLatLng(point);
+  const { x, y } = map?.project([lng, lat]) ?? { x: 0, y: 0 };
+  return { x, y };
+}
+
+/** In CSS pixels. */
+export function getMapContainerSize(map: Pick<MapView, 'getContainer'> | null): { x: number; y: number } {
+  const container = map?.getContainer();
+  return { x: container?.clientWidth ?? 0, y: container?.clientHeight ?? 0 };
+}
+
+/** Null without a map. */
+export function getViewBounds(): { minLat: number; minLon: number; maxLat: number; maxLon: number } | null {
+  try {
+    const bounds = currentMap()?.getBounds();
+    if (!bounds) return null;
+    return {
+      minLat: bounds.getSouth(),
+      minLon: bounds.getWest(),
+      maxLat: bounds.getNorth(),
+      maxLon: bounds.getEast(),
+    };
+  } catch {
+    return null; // A container without a size has no view.
+  }
+}

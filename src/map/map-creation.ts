@@ -1,0 +1,121 @@
+/** Creates the page's map and connects everything to it that belongs to every map. */
+import { Map as RendererMap, setMaxParallelImageRequests } from 'maplibre-gl';
+import './renderer/renderer-worker';
+import 'maplibre-gl/dist/maplibre-gl.css';
+import { type DeviceProfile, getDeviceProfile } from '../core/device-profile';
+import { recordError } from '../core/error-log';
+import { toLatLng } from '../core/geo/geo-helpers';
+import { translateText } from '../core/i18n/translation';
+import { currentBaseKey } from './basemaps/layer-catalogue';
+import { enableRotationGestures, installRotateButton } from './camera/rotation';
+import { isTerrainMode, maxPitchForTier } from './camera/view-mode';
+import { mapMaxZoom } from './camera/zoom-limits';
+import { installMapInput } from './input/map-input';
+import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from './map-hooks';
+import { markMapReady } from './map-ready';
+import { currentMap, type MapView, type PointInput, setCurrentMap } from './map-view';
+import { scaleControl } from './readouts/scale-bar';
+import { attachLatLngApi } from './renderer/map-adapter';
+import { scheduleMapNudges } from './renderer/map-nudges';
+import { rasterFadeMs } from './renderer/raster-tile-size';
+import { _tuneTerrainQuality, _tuneTileCoverage, watchWebglContext } from './renderer/renderer-internals';
+import { transformMapRequest } from './renderer/request-transform';
+import { installAppTileHalo } from './renderer/tile-halo';
+import { registerMapProtocols } from './renderer/url-schemes';
+import { buildBasemapStyle } from './styles/basemap-style';
+import { stripTerrainFromStyle } from './styles/resolve-style';
+import { ensureWorldCopies, reapplyMapState } from './styles/restore-map-state';
+
+/** Replaces the map that is there. */
+export function createMapView(centre: PointInput, zoom = 4): void {
+  removeMap();
+  registerMapProtocols();
+  const profile = getDeviceProfile({ deep: true });
+  setMaxParallelImageRequests(profile.severe ? 16 : profile.constrained ? 24 : 32);
+  const map = attachLatLngApi(createRenderer(centre, zoom, profile));
+  setCurrentMap(map);
+  map.getCanvas().dataset.i18nAriaLabel = 'ui.map'; // follows the language from here on
+  applyGestureSensitivity(map);
+  publishMap(map);
+
+  _tuneTileCoverage(profile);
+  map.on('terrain', () => _tuneTerrainQuality(profile));
+  installAppTileHalo();
+  installMissingImageResolver(map);
+  watchWebglContext(map, 'gl-map');
+  setTimeout(() => map === currentMap() && map.invalidateSize(), 60);
+  map.addControl(scaleControl, 'bottom-left');
+  map.once('load', () => completeMap(map));
+  installMapInput(map);
+  try {
+    initDesktopShell();
+  } catch (error) {
+    recordError(error, 'desktop-shell-init');
+  }
+}
+
+function removeMap(): void {
+  try {
+    currentMap()?.remove();
+  } catch {
+    // A map that failed half-way can't be cleaned up; the new one takes its place.
+  }
+  setCurrentMap(null);
+}
+
+function createRenderer(centre: PointInput, zoom: number, profile: DeviceProfile): RendererMap {
+  const { lat, lng } = toLatLng(centre);
+  const isFlat = !isTerrainMode();
+  const style = buildBasemapStyle(currentBaseKey());
+  return new RendererMap({
+    container: 'map3d',
+    style: isFlat ? stripTerrainFromStyle(style) : style,
+    center: [lng, lat],
+    zoom,
+    pitch: isFlat ? 0 : 50,
+    maxPitch: isFlat ? 0 : maxPitchForTier(profile),
+    bearing: 0,
+    minZoom: 0,
+    maxZoom: mapMaxZoom,
+    maxTileCacheSize: profile.gl3dCacheSize,
+    maxTileCacheZoomLevels: profile.gl3dCacheZoomLevels,
+    fadeDuration: rasterFadeMs,
+    refreshExpiredTiles: false,
+    renderWorldCopies: true,
+    transformRequest: transformMapRequest,
+    attributionControl: false,
+    locale: { 'Map.Title': translateText('Map') },
+    canvasContextAttributes: {
+      antialias: false,
+      preserveDrawingBuffer: false,
+      powerPreference: 'high-performance',
+      failIfMajorPerformanceCaveat: false,
+    },
+  });
+}
+
+/** Slower zooming and a longer glide than the renderer's own. */
+export function applyGestureSensitivity(map: MapView): void {
+  try {
+    map.scrollZoom.setZoomRate(1 / 155);
+    map.scrollZoom.setWheelZoomRate(1 / 700);
+    map.touchZoomRotate.setZoomRate(0.7);
+    if (map.dragPan.isEnabled()) {
+      map.dragPan.disable();
+      map.dragPan.enable({ linearity: 0.25, maxSpeed: 900, deceleration: 3400 });
+    }
+  } catch (error) {
+    console.warn('[map] gesture sensitivity', error);
+  }
+}
+
+/** What can only be done once there is a style. */
+function completeMap(map: MapView): void {
+  ensureWorldCopies();
+  enableRotationGestures(map);
+  installRotateButton(map);
+  reapplyMapState();
+  markMapReady();
+  scheduleMapNudges();
+  applyCircularScale();
+}

@@ -1,0 +1,89 @@
+/** Opens the map where it was left, and keeps it whole when the page is resized or the network comes and goes. */
+import { recordError } from '../core/error-log';
+import { translateText } from '../core/i18n/translation';
+import { moduleState } from '../core/module-state';
+import { settings } from '../core/settings/settings';
+import { showToast } from '../core/toasts';
+import { makeBaseCurrent } from './basemaps/basemap-switch';
+import { defaultBaseKey } from './basemaps/basemap-table';
+import { baseLayers, currentBaseKey } from './basemaps/layer-catalogue';
+import { setCurrentViewMode } from './camera/view-mode';
+import { applyBaseZoomLimits } from './camera/zoom-limits';
+import { createMapView } from './map-creation';
+import {
+  applyConnectivityChange,
+  followOwnPosition,
+  prefetchViewportTiles,
+  renderCenterReadout,
+  updateElevationReadout,
+} from './map-hooks';
+import { currentMap } from './map-view';
+import { installMapReadouts } from './readouts/map-readouts';
+import { forgetFailedTiles, noteFailedTile, retryFailedTiles } from './renderer/failed-tiles';
+import { styleBuiltOffline } from './styles/style-built-offline';
+import { reloadMapStyle } from './styles/style-reload';
+
+const firstCentre = { lat: 39.8283, lng: -98.5795 };
+
+const state = moduleState(() => ({ resizeTimer: undefined as ReturnType<typeof setTimeout> | undefined }));
+
+/** A basemap that the catalogue no longer has is replaced. */
+export function storedBaseKey(): string {
+  const key = settings.baseLayer || defaultBaseKey;
+  return /^(vector|archive):/.test(key) || baseLayers.has(key) ? key : 'osm';
+}
+
+export function initMap(): void {
+  makeBaseCurrent(storedBaseKey());
+  setCurrentViewMode('flat');
+  createMapView(settings.mapCenter ?? firstCentre, settings.mapZoom ?? 4);
+  applyBaseZoomLimits();
+  const map = currentMap();
+  if (!map) return;
+
+  window.addEventListener('quarl:viewportchange', scheduleResize);
+  window.addEventListener('orientationchange', () => setTimeout(scheduleResize, 260));
+  window.addEventListener('online', () => void restoreConnection());
+  window.addEventListener('offline', applyConnectivityChange);
+  map.on('error', (event) => {
+    noteFailedTile(event);
+    console.error(event.error ?? event);
+  });
+  map.whenReady(() => setTimeout(prefetchFirstView, 300));
+  installMapReadouts();
+  followOwnPosition();
+}
+
+function scheduleResize(): void {
+  clearTimeout(state.resizeTimer);
+  state.resizeTimer = setTimeout(() => {
+    currentMap()?.invalidateSize();
+    renderCenterReadout();
+  }, 80);
+}
+
+async function prefetchFirstView(): Promise<void> {
+  await prefetchViewportTiles(false);
+  setTimeout(() => prefetchViewportTiles(true), 3000);
+}
+
+async function restoreConnection(): Promise<void> {
+  applyConnectivityChange();
+  if (styleBuiltOffline()) await rebuildStyle();
+  else retryFailedTiles();
+  const centre = currentMap()?.getCenter();
+  if (centre) updateElevationReadout(centre);
+  setTimeout(() => prefetchViewportTiles(false), 250);
+}
+
+async function rebuildStyle(): Promise<void> {
+  forgetFailedTiles();
+  try {
+    await reloadMapStyle(currentBaseKey());
+  } catch (error) {
+    recordError(error, 'basemap-reconnect');
+    console.warn('[basemap] restore after reconnect failed', error);
+    const message = translateText('Could not restore the basemap after reconnecting.');
+    showToast(message, { type: 'warn', duration: 6000 });
+  }
+}

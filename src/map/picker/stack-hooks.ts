@@ -1,0 +1,28 @@
+/** What the Layers panel's map part calls of the overlays and style tweaks. */
+import { hook } from '../../core/hook';
+
+const nothing = (): void => {};
+
+/** A heading of the Layers panel, translated, with the overlays or tweaks below it. */
+export type MenuGroup = {
+  label: string;
+  items: { key: string; label?: string; icon?: string; tag?: 'online' | 'offline' }[];
+};
+
+// The overlay stack
+/** The keys of the overlays, the lowest first; not all of them are on the map. */
+export const overlayStack = hook('overlayStack', (): string[] => []);
+export const isOverlayOnMap = hook('isOverlayOnMap', (_key: string): boolean => false);
+export const overlayOpacityPercent = hook('overlayOpacityPercent', (_key: string): number => 100);
+export const stackSetOpacity = hook('stackSetOpacity', (_key: string, _percent: number): void => {});
+export const stackToggleOff = hook('stackToggleOff', (_key: string): void => {});
+/** Asks for a missing provider key first. */
+export const addStackLayerFromSelect = hook('addStackLayerFromSelect', async (_key: string): Promise<void> => {});
+
+// The other entries of the layer catalogue
+export const overlayGroups = hook('overlayGroups', (): MenuGroup[] => []);
+export const renderOverlayCatalog = hook('renderOverlayCatalog', nothing);
+export const styleTweakGroups = hook('styleTweakGroups', (): MenuGroup[] => []);
+export const isStyleTweakActive = hook('isStyleTweakActive', (_key: string): boolean => false);
+export const toggleStyleTweak = hook('toggleStyleTweak', (_key: string): void => {});
+export const renderStyleTweakList = hook('renderStyleTweakList', nothing);

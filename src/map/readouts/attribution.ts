@@ -1,0 +1,113 @@
+/** The credits of the map on show. Google's depend on the view, and are asked for after each move. */
+import { qAlert } from '../../core/dialogs';
+import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { hasGoogleCopyright, setGoogleCopyright } from '../basemaps/google-copyright';
+import { attributionShortName, baseAttributionText, currentBaseKey } from '../basemaps/layer-catalogue';
+import {
+  fetchGoogleViewportCopyright,
+  GoogleKeyMissingError,
+  GoogleKeyRejectedError,
+  noteGoogleTileFailure,
+} from '../keyed/google-tiles';
+import { getGoogleTilesKey } from '../keyed/provider-keys';
+import { isTransient } from '../keyed/provider-requests';
+import type { GoogleMapType } from '../keyed/provider-table';
+import { currentMap } from '../map-view';
+
+type Timer = ReturnType<typeof setTimeout>;
+
+const googleAttributionTypes = new Map<string, GoogleMapType>([
+  ['googleSatellite', 'satellite'],
+  ['googleHybrid', 'hybrid'],
+  ['googleRoadmap', 'roadmap'],
+  ['googleTerrain', 'terrain'],
+]);
+
+const state = moduleState(() => ({
+  drawTimer: undefined as Timer | undefined,
+  googleTimer: undefined as Timer | undefined,
+  googleRequest: undefined as AbortController | undefined,
+}));
+
+/** The corner of the map that holds its readouts. */
+export const readoutCorner = (): HTMLElement | null =>
+  currentMap()?.getContainer().querySelector<HTMLElement>('.maplibregl-ctrl-bottom-left') ?? null;
+
+export function renderAttributionButton(): void {
+  const corner = readoutCorner();
+  if (!corner) return;
+  const button = corner.querySelector<HTMLButtonElement>('#mapAttrib') ?? makeButton();
+  if (corner.lastElementChild !== button) corner.append(button);
+  const text = attributionShortName(baseAttributionText());
+  if (button.textContent === text && button.hidden === !text) return;
+  button.textContent = text;
+  button.title = text && `© ${text}`;
+  button.hidden = !text;
+}
+
+function makeButton(): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.id = 'mapAttrib';
+  button.className = 'maplibregl-ctrl quarl-attrib';
+  button.addEventListener('click', () => void showCredits(button.textContent));
+  return button;
+}
+
+async function showCredits(text: string | null): Promise<void> {
+  if (!text) return;
+  // Where their service can't be reached, these maps show the world map that comes with the app.
+  const worldMap = currentBaseKey().startsWith('vector:vt-') ? '\n\nNatural Earth · GeoNames (CC BY 4.0)' : '';
+  await qAlert(`© ${text}${worldMap}`, { title: translateText('Map data') });
+}
+
+/** A style that loads reports many changes in a row. */
+export function scheduleAttributionRefresh(): void {
+  state.drawTimer ??= setTimeout(() => {
+    state.drawTimer = undefined;
+    renderAttributionButton();
+  }, 250);
+}
+
+export function refreshGoogleAttribution(): void {
+  clearTimeout(state.googleTimer);
+  const baseKey = currentBaseKey();
+  const type = googleAttributionTypes.get(baseKey);
+  if (type) {
+    state.googleTimer = setTimeout(() => void fetchGoogleAttribution(baseKey, type), 700);
+  } else if (hasGoogleCopyright()) {
+    setGoogleCopyright('', '');
+    scheduleAttributionRefresh();
+  }
+}
+
+async function fetchGoogleAttribution(baseKey: string, type: GoogleMapType): Promise<void> {
+  const map = currentMap();
+  if (!map || currentBaseKey() !== baseKey || !getGoogleTilesKey()) return;
+  state.googleRequest?.abort();
+  const request = new AbortController();
+  state.googleRequest = request;
+  try {
+    const bounds = map.getBounds();
+    const box = {
+      north: bounds.getNorth(),
+      south: bounds.getSouth(),
+      east: bounds.getEast(),
+      west: bounds.getWest(),
+    };
+    const text = await fetchGoogleViewportCopyright(type, box, map.getZoom(), request.signal);
+    if (request.signal.aborted || currentBaseKey() !== baseKey) return;
+    setGoogleCopyright(text, baseKey);
+    renderAttributionButton();
+  } catch (error) {
+    if (!request.signal.aborted) reportFailure(error);
+  }
+}
+
+function reportFailure(error: unknown): void {
+  const isKeyProblem = error instanceof GoogleKeyMissingError || error instanceof GoogleKeyRejectedError;
+  if (isKeyProblem || isTransient(error)) noteGoogleTileFailure(error);
+  else recordError(error, 'google-copyright', 'warn');
+}

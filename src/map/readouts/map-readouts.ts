@@ -1,0 +1,36 @@
+/** Zoom, scale and credits in the bottom left corner of the map, in this order. */
+import { draw, html, icon } from '../../core/markup';
+import { onMapRotated, renderCenterReadout } from '../map-hooks';
+import { currentMap } from '../map-view';
+import {
+  readoutCorner,
+  refreshGoogleAttribution,
+  renderAttributionButton,
+  scheduleAttributionRefresh,
+} from './attribution';
+import './map-readouts.css';
+
+export function installMapReadouts(): void {
+  const map = currentMap();
+  if (!map) return;
+  placeZoomReadout();
+  renderCenterReadout();
+  renderAttributionButton();
+  onMapRotated();
+  map.on('styledata', scheduleAttributionRefresh);
+  map.on('moveend', refreshGoogleAttribution);
+}
+
+function placeZoomReadout(): void {
+  const corner = readoutCorner();
+  const readout = document.getElementById('sbZoom') ?? makeZoomReadout();
+  if (corner && corner.firstElementChild !== readout) corner.prepend(readout);
+}
+
+function makeZoomReadout(): HTMLElement {
+  const readout = document.createElement('div');
+  readout.id = 'sbZoom';
+  readout.className = 'maplibregl-ctrl quarl-zoom-scale';
+  draw(readout, html`${icon('zoom', 12)}<span class="zoom-value">Z4</span>`);
+  return readout;
+}

@@ -1,0 +1,27 @@
+/** Limits how often something is drawn while the map moves. */
+
+/** Requests run at once after a pause of the interval, else at its end. */
+export function createThrottle(run: () => void, interval: number) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastRun = Number.NEGATIVE_INFINITY;
+
+  const cancel = () => {
+    clearTimeout(timer);
+    timer = undefined;
+  };
+  const runNow = () => {
+    cancel();
+    lastRun = performance.now();
+    run();
+  };
+  return {
+    cancel,
+    runNow,
+    request(): void {
+      if (timer !== undefined) return;
+      const pause = lastRun + interval - performance.now();
+      if (pause <= 0) runNow();
+      else timer = setTimeout(runNow, pause);
+    },
+  };
+}

@@ -1,0 +1,175 @@
+/**
+ * Settings of the renderer that it doesn't offer: this module and the tile halo are the only ones that reach into it.
+ * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
+ */
+import type { DeviceProfile } from '../../core/device-profile';
+import { currentMap, type MapView } from '../map-view';
+import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
+import { rasterFadeMs } from './raster-tile-size';
+
+type TileManager = {
+  constructor: { maxOverzooming?: unknown };
+  getSource?(): { type?: string };
+  setRasterFadeDuration?(ms: number): void;
+};
+
+type Internals = {
+  style?: { tileManagers?: Record<string, TileManager> };
+  terrain?: { qualityFactor?: unknown; tileManager?: { tileSize?: unknown } } | null;
+  painter?: { renderToTexture?: { rttSize?: unknown } | null };
+};
+
+const internalsOf = (map: MapView): Internals => map as unknown as Internals;
+
+const tileManagers = (map: MapView): TileManager[] => Object.values(internalsOf(map).style?.tileManagers ?? {});
+
+/** Now, at the next style data, and when the map is next idle; an exception is a failed attempt. */
+export function attemptThreeTimes(
+  map: MapView,
+  attempt: () => boolean,
+  report: (step: AttemptStep | 'gave-up') => void,
+  [step, ...later]: AttemptStep[] = ['constructor', 'styledata', 'idle'],
+): void {
+  let isDone = false;
+  try {
+    isDone = attempt();
+  } catch {
+    // Reported when the last attempt fails.
+  }
+  if (isDone) report(step);
+  else if (later.length === 0) report('gave-up');
+  else map.once(later[0] as 'idle', () => attemptThreeTimes(map, attempt, report, later));
+}
+
+/** How many zoom levels of tiles may stand in while others load, so that zooming out shows no blank map. */
+export function _tuneTileCoverage(profile: DeviceProfile): void {
+  const map = currentMap();
+  if (!map) return;
+  const target = profile.severe ? 4 : profile.constrained ? 5 : 6;
+  const attempt = (): boolean => {
+    const managerClass = tileManagers(map)[0]?.constructor;
+    if (typeof managerClass?.maxOverzooming !== 'number') return false;
+    managerClass.maxOverzooming = target;
+    return true;
+  };
+  attemptThreeTimes(map, attempt, (via) => {
+    mapDiagnostics.tileCoverage = { applied: via !== 'gave-up', target, via };
+    if (via === 'gave-up') {
+      console.error(
+        '[map] maxOverzooming: the renderer’s internals have changed shape. Zoom-out tile coverage has reverted to the default 3 levels. See _tuneTileCoverage.',
+      );
+    }
+  });
+}
+
+/** Weak devices draw the ground of the 3D terrain on smaller textures. */
+export function _tuneTerrainQuality(profile: DeviceProfile): void {
+  const map = currentMap();
+  if (!map) return;
+  const target = profile.constrained || profile.severe ? 1 : 2;
+  const attempt = (): boolean => {
+    const { terrain, painter } = internalsOf(map);
+    const was = terrain?.qualityFactor;
+    if (!terrain || typeof was !== 'number') return true;
+    const texture = painter?.renderToTexture;
+    const tileSize = terrain.tileManager?.tileSize;
+    if (target === 1) {
+      terrain.qualityFactor = target;
+      if (typeof texture?.rttSize === 'number' && typeof tileSize === 'number') texture.rttSize = tileSize * target;
+    }
+    const rttSize = typeof texture?.rttSize === 'number' ? texture.rttSize : null;
+    const via = target === 1 ? 'applied' : 'default';
+    mapDiagnostics.terrainQuality = { applied: target === 1, target, was, rttSize, via };
+    return true;
+  };
+  attemptThreeTimes(map, attempt, (via) => {
+    if (via !== 'gave-up') return;
+    mapDiagnostics.terrainQuality = { applied: false, target, was: null, rttSize: null, via };
+    console.error(
+      '[map] qualityFactor: the renderer’s terrain internals changed shape. RTT stays at the stock 2048² (16 MB/slot); weak devices lose the downsize. See _tuneTerrainQuality.',
+    );
+  });
+}
+
+export function _syncRasterFadeDurations(): void {
+  const map = currentMap();
+  if (!map) return;
+  const counts = { sources: 0, missing: 0 };
+  for (const manager of tileManagers(map)) {
+    try {
+      if (manager.getSource?.().type !== 'raster') continue;
+      manager.setRasterFadeDuration?.(rasterFadeMs);
+      counts[manager.setRasterFadeDuration ? 'sources' : 'missing'] += 1;
+    } catch {
+      counts.missing += 1;
+    }
+  }
+  mapDiagnostics.rasterFade = { value: rasterFadeMs, ...counts };
+  if (counts.missing > 0) {
+    console.error(
+      '[map] setRasterFadeDuration: the renderer’s internals changed shape. Raster basemaps have lost their cross-fade and their fading-ancestor retention, so zooming will pop again. See _syncRasterFadeDurations.',
+    );
+  }
+}
+
+/** An overlay is as opaque as its slider says; its shapes keep what their own style makes of that. */
+export function setLayerOpacityByType(
+  layerId: string,
+  type: string,
+  opacity: number,
+  paint: Record<string, unknown> = {},
+): void {
+  const map = currentMap();
+  const set = (property: string, value: number): void =>
+    void map?.setPaintProperty(layerId, property as 'fill-opacity', value);
+  try {
+    if (!map?.getLayer(layerId)) return;
+    if (type === 'fill' || type === 'line' || type === 'circle') {
+      const own = paint[`${type}-opacity`];
+      set(`${type}-opacity`, (typeof own === 'number' ? own : 1) * opacity);
+    } else if (type === 'symbol') {
+      set('text-opacity', opacity);
+      set('icon-opacity', opacity);
+    } else if (type === 'raster') set('raster-opacity', opacity);
+  } catch {
+    // The layer went while the slider moved.
+  }
+}
+
+function readRendererName(canvas: HTMLCanvasElement): void {
+  try {
+    const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl');
+    const extension = gl?.getExtension('WEBGL_debug_renderer_info');
+    const name = gl?.getParameter(extension?.UNMASKED_RENDERER_WEBGL ?? gl.RENDERER);
+    if (name) mapDiagnostics.webgl.renderer = String(name);
+  } catch {
+    // Some browsers keep the name to themselves.
+  }
+}
+
+export function watchWebglContext(map: MapView, tag: string): void {
+  const { webgl } = mapDiagnostics;
+  const canvas = map.getCanvas();
+  const readName = (): void => readRendererName(canvas);
+  map.once('load', readName);
+  setTimeout(readName, 500);
+  const watch = new AbortController();
+  map.once('remove', () => watch.abort()); // which ends the context on purpose
+  const onEvent = (name: string, count: () => void): void =>
+    canvas.addEventListener(
+      name,
+      () => {
+        webgl.lastContextEventAt = Date.now();
+        count();
+      },
+      { signal: watch.signal },
+    );
+  onEvent('webglcontextlost', () => {
+    webgl.contextLost += 1;
+    console.warn(`[${tag}] WebGL context lost`);
+  });
+  onEvent('webglcontextrestored', () => {
+    webgl.contextRestored += 1;
+    readName();
+  });
+}

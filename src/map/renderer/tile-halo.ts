@@ -1,0 +1,152 @@
+/**
+ * Loads the tiles around the view as well, so that panning shows no blank edge: the renderer chooses its tiles for a
+ * larger screen than it draws. Reaches into the renderer, like `renderer-internals`.
+ */
+import { getDeviceProfile } from '../../core/device-profile';
+import { moduleState } from '../../core/module-state';
+import { currentMap, type MapView } from '../map-view';
+import { mapDiagnostics } from './map-diagnostics';
+import { attemptThreeTimes } from './renderer-internals';
+
+/** The part of the view that is added on each side, and the least that is added, in pixels. */
+export type HaloTier = { frac: number; minPx: number };
+
+export type HaloState = HaloTier & { padX: number; padY: number; applied: boolean };
+
+export const haloTiers = {
+  full: { frac: 0.45, minPx: 320 },
+  constrained: { frac: 0.35, minPx: 256 },
+  severe: { frac: 0.2, minPx: 0 },
+} satisfies Record<string, HaloTier>;
+
+const tierLifetime = 2000; // ms
+
+type Size = { width: number; height: number };
+type Style = { _updateSources?(camera: Size, ...rest: unknown[]): void };
+type Internals = {
+  style?: Style;
+  _camera: { renderedState: object; _projectState(state: object): Size };
+};
+
+const state = moduleState(() => ({
+  override: null as HaloTier | null,
+  tier: null as HaloTier | null,
+  tierReadAt: 0,
+  wrapped: new WeakSet<Style>(),
+}));
+
+export function computeHaloPad(view: {
+  width: number;
+  height: number;
+  zoom?: number;
+  /** In degrees. A tilted map already reaches far up. */
+  pitch?: number;
+  frac?: number;
+  minPx?: number;
+  maxPx?: number;
+  minZoom?: number;
+  pitchFadeDeg?: number;
+}): { x: number; y: number } {
+  const { width, height, zoom = 0, pitch = 0, frac = 0, minPx = 0 } = view;
+  const { maxPx = 960, minZoom = 3, pitchFadeDeg = 55 } = view;
+  if (!(frac > 0 && width > 0 && height > 0 && zoom >= minZoom)) return { x: 0, y: 0 };
+  const least = Math.max(0, minPx);
+  const fade = pitchFadeDeg > 0 ? Math.max(0, 1 - Math.max(0, pitch) / pitchFadeDeg) : 1;
+  return {
+    x: Math.round(Math.min(Math.max(width * frac, least), maxPx)),
+    y: Math.round(Math.min(Math.max(height * frac, least) * fade, maxPx)),
+  };
+}
+
+/** Returns what ends it. */
+export function installTileHalo(
+  map: MapView | null,
+  { getTier, onState }: { getTier?: () => HaloTier; onState?: (state: HaloState) => void },
+): () => void {
+  if (!map || !getTier) return () => {};
+  const internals = map as unknown as Internals;
+  let isInstalled = true;
+  let isFirstViewDrawn = false; // its own tiles come first
+  let told = '';
+
+  const enlarge = (camera: Size): Size => {
+    if (!isInstalled || !isFirstViewDrawn) return camera;
+    const { frac, minPx } = readTier(getTier);
+    const { width, height } = camera;
+    const pad = computeHaloPad({ width, height, zoom: map.getZoom(), pitch: map.getPitch(), frac, minPx });
+    const numbers = [pad.x, pad.y, frac, minPx].join();
+    if (numbers !== told) {
+      told = numbers;
+      onState?.({ padX: pad.x, padY: pad.y, frac, minPx, applied: pad.x > 0 || pad.y > 0 });
+    }
+    if (pad.x === 0 && pad.y === 0) return camera;
+    try {
+      const size = { width: width + 2 * pad.x, height: height + 2 * pad.y };
+      return internals._camera._projectState({ ...internals._camera.renderedState, ...size });
+    } catch {
+      return camera;
+    }
+  };
+
+  const wrapStyle = (): boolean => {
+    const { style } = internals;
+    if (!style || state.wrapped.has(style)) return Boolean(style);
+    const updateSources = style._updateSources;
+    if (typeof updateSources !== 'function') return false;
+    style._updateSources = (camera, ...rest) => updateSources.call(style, enlarge(camera), ...rest);
+    state.wrapped.add(style);
+    return true;
+  };
+
+  map.once('idle', () => {
+    isFirstViewDrawn = true;
+  });
+  attemptThreeTimes(map, wrapStyle, (step) => {
+    if (step !== 'gave-up') return;
+    console.error(
+      '[map] wrapping the style’s source update failed. Off-screen tile read-ahead is OFF, so panning will show blank tiles again.',
+    );
+  });
+  map.on('styledata', wrapStyle); // each basemap and view mode brings a new style
+  return () => {
+    isInstalled = false;
+    map.off('styledata', wrapStyle);
+  };
+}
+
+function readTier(getTier: () => HaloTier): HaloTier {
+  try {
+    return getTier();
+  } catch {
+    return { frac: 0, minPx: 0 };
+  }
+}
+
+export function getHaloTier(): HaloTier {
+  if (state.override) return state.override;
+  if (!state.tier || Date.now() - state.tierReadAt > tierLifetime) {
+    const { severe, constrained } = getDeviceProfile();
+    state.tier = haloTiers[severe ? 'severe' : constrained ? 'constrained' : 'full'];
+    state.tierReadAt = Date.now();
+  }
+  return state.tier;
+}
+
+export const installAppTileHalo = (): (() => void) =>
+  installTileHalo(currentMap(), {
+    getTier: getHaloTier,
+    onState: (halo) => void Object.assign(mapDiagnostics.tileHalo, halo),
+  });
+
+/** For support, in the console: tries another halo until it is called without a number. */
+export function quarlTileHalo(frac?: unknown, minPx?: unknown): { override: HaloTier | null; effective: HaloTier } {
+  state.override = null;
+  state.tier = null;
+  if (typeof frac === 'number' && frac >= 0) {
+    state.override = { frac, minPx: typeof minPx === 'number' ? minPx : getHaloTier().minPx };
+  }
+  const map = currentMap();
+  map?.triggerRepaint();
+  map?.jumpTo({ center: map.getCenter() });
+  return { override: state.override, effective: getHaloTier() };
+}

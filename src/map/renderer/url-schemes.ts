@@ -1,0 +1,91 @@
+/** The app's own kinds of addresses in styles, and what the renderer gets for them. */
+import { type AddProtocolAction, addProtocol, type SourceSpecification, type StyleSpecification } from 'maplibre-gl';
+import { moduleState } from '../../core/module-state';
+import { services } from '../../core/services';
+import { fetchGoogleTile, noteGoogleTileFailure } from '../keyed/google-tiles';
+import { fetchKeyedTile, noteKeyedTileFailure } from '../keyed/keyed-tiles';
+import { isAbort } from '../keyed/provider-requests';
+import { currentMap } from '../map-view';
+import { serviceReturnScheme, worldTileScheme } from './world-tiles';
+
+const appStyleScheme = 'quarlstyle';
+const styleTimeLimit = 15_000;
+
+const state = moduleState(() => ({ isRegistered: false }));
+
+export function registerMapProtocols(): void {
+  if (state.isRegistered) return;
+  state.isRegistered = true;
+  addProtocol('quarl-google', answerWithTile(fetchGoogleTile, noteGoogleTileFailure));
+  addProtocol('quarl-keyed', answerWithTile(fetchKeyedTile, noteKeyedTileFailure));
+  addProtocol(appStyleScheme, async ({ url }, { signal }) => ({ data: await fetchAppStyle(url, signal) }));
+  addProtocol(serviceReturnScheme, async () => {
+    reloadWorldTiles();
+    return { data: {} };
+  });
+}
+
+/** A failed tile is answered as an empty one: a gap in the map, and one notice in place of an error for each tile. */
+const answerWithTile =
+  (
+    fetchTile: (url: string, signal: AbortSignal) => Promise<ArrayBuffer>,
+    noteFailure: (error: unknown) => void,
+  ): AddProtocolAction =>
+  async ({ url }, { signal }) => {
+    try {
+      return { data: await fetchTile(url, signal) };
+    } catch (error) {
+      if (isAbort(error)) throw error;
+      noteFailure(error);
+      return { data: new ArrayBuffer(0) };
+    }
+  };
+
+/** Loads a style that comes with the app; `quarlstyle://styles/name.json` is its file `/styles/name.json`. */
+export async function fetchAppStyle(address: string, signal?: AbortSignal): Promise<StyleSpecification> {
+  const path = address.replace(`${appStyleScheme}://`, '/');
+  const response = await fetch(path, { signal: signal ?? AbortSignal.timeout(styleTimeLimit) });
+  if (!response.ok) throw new Error(`bundled style ${response.status} for ${path}`);
+  const style: StyleSpecification = await response.json();
+  for (const source of Object.values(style.sources)) connectSource(source);
+  return absolutizeStyleUrls(style);
+}
+
+/** The style files name services by their names in `core/services`, as `quarl-service:elevationTiles`. */
+const serviceAddress = (address: string): string =>
+  address.replace(/^quarl-service:(\w+)$/, (_, name) => String(services[name as keyof typeof services]));
+
+function connectSource(source: SourceSpecification): void {
+  if ('url' in source && typeof source.url === 'string') source.url = serviceAddress(source.url);
+  if (!('tiles' in source) || !source.tiles) return;
+  source.tiles = source.tiles.map(serviceAddress);
+  if (source.type !== 'vector' || !source.tiles[0].startsWith(`${worldTileScheme}:`)) return;
+  source.tiles = source.tiles.map((address) => `${address}|${services.shortbreadTiles}`);
+  source.sparse = true; // a tile that isn't there is cut out of its parent
+}
+
+/** The renderer's worker needs whole addresses. `new URL` would escape the braces of placeholders. */
+export function absolutizeStyleUrls<Style>(style: Style): Style {
+  if (typeof style !== 'object' || style === null) return style;
+  const whole = (url: string): string => (url.startsWith('/') ? location.origin + url : url);
+  const document = style as unknown as Partial<StyleSpecification>;
+  if (typeof document.sprite === 'string') document.sprite = whole(document.sprite);
+  else if (Array.isArray(document.sprite)) {
+    for (const part of document.sprite) if (typeof part?.url === 'string') part.url = whole(part.url);
+  }
+  if (typeof document.glyphs === 'string') document.glyphs = whole(document.glyphs);
+  for (const source of Object.values(document.sources ?? {})) {
+    if (source?.type === 'geojson' && typeof source.data === 'string') source.data = whole(source.data);
+  }
+  return style;
+}
+
+/** Also those that the renderer keeps outside the view. */
+function reloadWorldTiles(): void {
+  const map = currentMap();
+  for (const [id, source] of Object.entries(map?.getStyle()?.sources ?? {})) {
+    const isWorld =
+      source.type === 'vector' && source.tiles?.some((address) => address.startsWith(`${worldTileScheme}:`));
+    if (isWorld) map?.refreshTiles(id);
+  }
+}

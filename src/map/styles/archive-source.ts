@@ -1,0 +1,19 @@
+/** The tiles of a saved map as a source of a style. */
+import type { VectorSourceSpecification } from 'maplibre-gl';
+import type { RegisteredArchive } from './registered-archives';
+
+/** Credits come from imported files and often hold links: only their words are kept. */
+export const plainText = (markup: unknown): string =>
+  typeof markup === 'string'
+    ? markup
+        .replace(/<[^>]*>?/g, '')
+        .replace(/&copy;/g, '©')
+        .replace(/&amp;/g, '&')
+        .trim()
+    : '';
+
+export const archiveSource = (archive: RegisteredArchive, usualCredit = ''): VectorSourceSpecification => ({
+  type: 'vector',
+  url: archive.tileUrl,
+  attribution: plainText(archive.record.attribution) || usualCredit,
+});

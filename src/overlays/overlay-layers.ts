@@ -1,0 +1,70 @@
+/** Makes the layer objects of the overlays. What is on the map is drawn from them. */
+import { overlayLayers, wireLayerSync } from '../map/basemaps/layer-catalogue';
+import {
+  createArcgisServiceLayer,
+  createGeoJsonOverlay,
+  createTileLayer,
+  type TileLayer,
+} from '../map/basemaps/layer-objects';
+import { serviceUrl } from '../map/basemaps/tile-urls';
+import { syncOverlays } from '../map/map-hooks';
+import { refreshTerrainSource } from '../map/styles/terrain-source';
+import {
+  loadAvalancheForecast,
+  loadEarthquakes,
+  loadFireHotspots,
+  loadHuntUnits,
+  loadReservations,
+  loadWildfirePerimeters,
+} from './feed-hooks';
+import { type FeedOverlay, type ImageOverlay, overlayTable } from './overlay-table';
+
+/** What else happens when an overlay is put on the map. */
+const onAdd = new Map<string, () => unknown>([
+  ['hillshade', chooseElevationAgain],
+  ['earthquakes', loadEarthquakes],
+  ['wildfire', loadWildfirePerimeters],
+  ['fireHotspots', () => loadFireHotspots(true)],
+  ['reservations', loadReservations],
+  ['huntUnits', loadHuntUnits],
+  ['avalanche', loadAvalancheForecast],
+]);
+
+async function chooseElevationAgain(): Promise<void> {
+  try {
+    await refreshTerrainSource();
+    syncOverlays();
+  } catch {
+    // The shading then comes from ready-made tiles.
+  }
+}
+
+/** Runs before the map is created. */
+export function initOverlayLayers(): void {
+  for (const [key, overlay] of overlayTable) {
+    if (overlay.kind === 'computed') continue;
+    const layer = overlay.kind === 'feed' ? makeFeedLayer(overlay) : makeImageLayer(key, overlay);
+    layer._onAddHook = onAdd.get(key) ?? null;
+    wireLayerSync(layer);
+    overlayLayers.set(key, layer);
+  }
+}
+
+const makeFeedLayer = ({ opacity, attribution, options }: FeedOverlay) =>
+  createGeoJsonOverlay({ opacity, attribution, ...options });
+
+function makeImageLayer(key: string, overlay: ImageOverlay): TileLayer {
+  const { kind, host, path, layers, drawing, minZoom, maxNativeZoom, opacity, attribution } = overlay;
+  const url = serviceUrl(host, path);
+  const options = { minZoom, maxNativeZoom, maxZoom: 21, opacity, attribution, ...overlay.options };
+  if (kind === 'arcgis') return createArcgisServiceLayer(url, { ...options, layers, drawing });
+  if (kind === 'tiles') return createTileLayer(url, options);
+  return createTileLayer(`quarl-wms://${key}/{z}/{x}/{y}`, {
+    ...options,
+    _isWms: true,
+    _customId: key,
+    _wmsUrl: url,
+    _wmsLayers: layers,
+    _wmsFormat: 'image/png',
+  });
+}

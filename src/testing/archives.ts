@@ -1,0 +1,31 @@
+/** A small saved map for tests. */
+import type { ArchiveMetadata, ArchiveRecord } from '../map/basemaps/archive-hooks';
+import type { RegisteredArchive } from '../map/styles/registered-archives';
+
+export const makeArchiveRecord = (fields: Partial<ArchiveRecord> = {}): ArchiveRecord => ({
+  id: 'a1',
+  name: 'Ridge',
+  fileName: 'a1.pmtiles',
+  minLat: 45,
+  minLon: 7,
+  maxLat: 46,
+  maxLon: 8,
+  minZoom: 0,
+  maxZoom: 12,
+  tileType: 1,
+  tileTypeName: 'mvt',
+  attribution: '',
+  size: 1000,
+  ...fields,
+});
+
+export const makeVectorArchive = (
+  metadata: ArchiveMetadata,
+  fields: Partial<ArchiveRecord> = {},
+): RegisteredArchive => ({
+  id: 'a1',
+  record: makeArchiveRecord(fields),
+  tileUrl: 'pmtiles://a1.pmtiles',
+  isVector: true,
+  metadata,
+});

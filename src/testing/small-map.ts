@@ -1,0 +1,32 @@
+/** The page's map for tests, small so that it draws fast. Its raster tiles are empty, and none is fetched. */
+import { addProtocol } from 'maplibre-gl';
+import { services } from '../core/services';
+import { makeBaseCurrent } from '../map/basemaps/basemap-switch';
+import { initBaseLayers } from '../map/basemaps/layer-catalogue';
+import { createMapView } from '../map/map-creation';
+import { currentMap, type MapView } from '../map/map-view';
+
+/** What the map needs on the page and in the catalogue. */
+export function prepareSmallMap(): void {
+  const container = Object.assign(document.createElement('div'), { id: 'map3d' });
+  container.style.cssText = 'position:fixed;inset:0 auto auto 0;width:300px;height:200px';
+  document.body.append(container);
+  addProtocol('test-tiles', async () => ({ data: new ArrayBuffer(0) }));
+  for (const name of ['openStreetMap', 'openTopoMap'] as const) services[name] = 'test-tiles://tiles';
+  initBaseLayers();
+}
+
+/** Shows the basemap `osm`. */
+export async function showSmallMap(): Promise<MapView> {
+  prepareSmallMap();
+  makeBaseCurrent('osm');
+  createMapView([46.5, 8], 10);
+  const map = currentMap() as MapView;
+  await map.once('load');
+  return map;
+}
+
+export function removeSmallMap(): void {
+  currentMap()?.remove();
+  document.getElementById('map3d')?.remove();
+}

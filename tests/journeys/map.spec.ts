@@ -1,0 +1,42 @@
+import { expect, type Page, test } from '@playwright/test';
+
+/** The layers of the style that have something to show in the view. */
+const drawnLayers = (page: Page): Promise<string[]> =>
+  page.evaluate(
+    'globalThis._quarlMap?.loaded() ? [...new Set(_quarlMap.queryRenderedFeatures().map(({ layer }) => layer.id))] : []',
+  );
+
+const expectDrawn = (page: Page, layer: string) => expect.poll(() => drawnLayers(page)).toContain(layer);
+
+test('without a network the first start shows the world, in every view', async ({ page }) => {
+  await page.goto('/');
+  await expectDrawn(page, 'boundary-country');
+  await page.getByRole('button', { name: 'Toggle 3D globe' }).click();
+  await expect.poll(() => page.evaluate('_quarlMap.getProjection()?.type')).toBe('globe');
+  await expectDrawn(page, 'boundary-country');
+  await page.getByRole('button', { name: 'Toggle 3D terrain' }).click();
+  await expect.poll(() => page.evaluate('_quarlMap.getPitch()')).toBe(50);
+  await expectDrawn(page, 'boundary-country');
+});
+
+test('the chosen basemap and the place are there at the next start', async ({ page }) => {
+  await page.goto('/');
+  await expectDrawn(page, 'boundary-country');
+  await page.mouse.move(400, 200);
+  await page.mouse.wheel(0, 900);
+  await expect.poll(() => page.evaluate('_quarlMap.getZoom()')).toBeLessThan(3.5);
+  await page.locator('#btnLayers').click();
+  await page.getByTitle('Change base layer').click();
+  await page.getByRole('option', { name: 'VersaTiles Graybeard' }).click();
+  await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('vector:vt-graybeard');
+  await expect(page.getByTitle('Change base layer')).toContainText('VersaTiles Graybeard');
+  const readPlace = () => page.evaluate('[_quarlMap.getCenter().lng.toFixed(6), _quarlMap.getZoom().toFixed(6)]');
+  const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';
+  await expect.poll(() => page.evaluate(isPlaceStored)).toBe(true);
+  const place = await readPlace();
+
+  await page.reload();
+  await expectDrawn(page, 'boundary-country');
+  expect(await page.evaluate('__quarlBaseKey()')).toBe('vector:vt-graybeard');
+  expect(await readPlace()).toEqual(place);
+});
