@@ -3,17 +3,25 @@ import { spawn } from 'node:child_process';
 import { chromium } from '@playwright/test';
 import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
-import { startTileServer } from './tile-server.mjs';
+import { writeTiles } from './write-tiles.mjs';
 
 const rounds = 10;
-const [tilePort, appPort] = [4821, 4822];
-const viewport = { width: 1280, height: 800 };
+const port = 4822;
+/** Larger maps keep a machine without a graphics card busy all the time, whatever the page does. */
+const viewport = { width: 640, height: 400 };
 
-process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `http://127.0.0.1:${tilePort}/{z}/{x}/{y}` });
-process.env.BENCH = '1'; // adds the bare page to the build
+process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `http://localhost:${port}/tiles/{z}/{x}/{y}` });
 await build({ logLevel: 'warn' });
-const tiles = await startTileServer(tilePort);
-const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(appPort)]);
+await build({
+  root: 'bench',
+  base: '/bench/',
+  configFile: false,
+  logLevel: 'error',
+  worker: { format: 'es' },
+  build: { target: 'es2022', outDir: '../dist/bench', rolldownOptions: { input: 'bench/bare.html' } },
+});
+await writeTiles('dist/tiles');
+const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(port)]);
 await new Promise((resolve) => server.stdout.once('data', resolve));
 const browser = await chromium.launch({ executablePath: chromiumPath() });
 
@@ -55,7 +63,8 @@ async function openPage(address) {
   await page.goto(address);
   const waitForMap = () => page.waitForFunction(() => globalThis.firstMapAt);
   await waitForMap();
-  await page.waitForTimeout(3000); // lets the app store its settings and install its service worker
+  await page.evaluate(() => globalThis._quarlMap.jumpTo({ center: [8, 46], zoom: 4 }));
+  await page.waitForTimeout(4000); // lets the app store this place and install its service worker
   const devtools = await context.newCDPSession(page);
   await devtools.send('Performance.enable');
   const mainThreadTime = async () => {
@@ -82,8 +91,8 @@ const median = (values) => {
 };
 
 const pages = {
-  app: await openPage(`http://localhost:${appPort}/`),
-  bare: await openPage(`http://localhost:${appPort}/bench/bare.html`),
+  app: await openPage(`http://localhost:${port}/`),
+  bare: await openPage(`http://localhost:${port}/bench/bare.html`),
 };
 const results = { app: [], bare: [] };
 for (let round = 0; round < rounds; round++) {
@@ -104,4 +113,3 @@ for (const [key, label] of Object.entries(labels)) {
 
 await browser.close();
 server.kill();
-tiles.close();

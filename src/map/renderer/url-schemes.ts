@@ -6,6 +6,7 @@ import { fetchGoogleTile, noteGoogleTileFailure } from '../keyed/google-tiles';
 import { fetchKeyedTile, noteKeyedTileFailure } from '../keyed/keyed-tiles';
 import { isAbort } from '../keyed/provider-requests';
 import { currentMap } from '../map-view';
+import { translateStyleLabels } from '../styles/label-language';
 import { serviceReturnScheme, worldTileScheme } from './world-tiles';
 
 const appStyleScheme = 'quarlstyle';
@@ -48,7 +49,7 @@ export async function fetchAppStyle(address: string, signal?: AbortSignal): Prom
   if (!response.ok) throw new Error(`bundled style ${response.status} for ${path}`);
   const style: StyleSpecification = await response.json();
   for (const source of Object.values(style.sources)) connectSource(source);
-  return absolutizeStyleUrls(style);
+  return translateStyleLabels(absolutizeStyleUrls(style));
 }
 
 /** The style files name services by their names in `core/services`, as `quarl-service:elevationTiles`. */

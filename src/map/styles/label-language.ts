@@ -2,7 +2,7 @@
  * Place names of vector basemaps in the first of the browser's languages that map data commonly has. The language of
  * the app's own texts doesn't matter here.
  */
-import type { ExpressionSpecification } from 'maplibre-gl';
+import type { ExpressionSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl';
 import { currentMap, type MapView } from '../map-view';
 
 /** "local" is the name in the language of the place. */
@@ -33,11 +33,27 @@ export function isNameTextField(value: unknown): boolean {
   return value.some(isNameTextField);
 }
 
+const showsNames = (layer: LayerSpecification): boolean =>
+  layer.type === 'symbol' && isNameTextField(layer.layout?.['text-field']);
+
+function preferredLabelLanguage(): string {
+  const { languages, language } = navigator;
+  return pickLabelLanguage(languages?.length ? languages : (language ?? []));
+}
+
+/** Done before the style is on the map, this spares the renderer a second look at every tile. */
+export function translateStyleLabels(style: StyleSpecification): StyleSpecification {
+  const text = labelTextExpression(preferredLabelLanguage());
+  const translate = (layer: LayerSpecification) =>
+    showsNames(layer) ? ({ ...layer, layout: { ...layer.layout, 'text-field': text } } as LayerSpecification) : layer;
+  return { ...style, layers: style.layers.map(translate) };
+}
+
 /** Returns how many layers were changed. */
 export function applyLabelLanguage(map: MapView | null, code: string): number {
   let changed = 0;
   for (const layer of map?.getStyle()?.layers ?? []) {
-    if (layer.type !== 'symbol' || !isNameTextField(layer.layout?.['text-field'])) continue;
+    if (!showsNames(layer)) continue;
     try {
       map?.setLayoutProperty(layer.id, 'text-field', labelTextExpression(code));
       changed++;
@@ -48,7 +64,4 @@ export function applyLabelLanguage(map: MapView | null, code: string): number {
   return changed;
 }
 
-export function applyPreferredLabelLanguage(): number {
-  const { languages, language } = navigator;
-  return applyLabelLanguage(currentMap(), pickLabelLanguage(languages?.length ? languages : (language ?? [])));
-}
+export const applyPreferredLabelLanguage = (): number => applyLabelLanguage(currentMap(), preferredLabelLanguage());
