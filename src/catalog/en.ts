@@ -308,6 +308,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   { key: "ui.my_own_tak_server", text: "Custom TAK Server" },
   { one: "{n} map", other: "{n} maps" },
   { one: "{n} new notification", other: "{n} new notifications" },
+  "{name} could not be loaded here. Check the connection, or choose another basemap.",
   "{name} key removed",
   "{name} key saved",
   "{name} refused this key (HTTP {status}).",

@@ -4,7 +4,7 @@ import { prepareSmallMap, removeSmallMap } from '../testing/small-map';
 import { currentBaseKey } from './basemaps/layer-catalogue';
 import { initMap } from './map-start';
 import { currentMap, type MapView } from './map-view';
-import { noteFailedTile } from './renderer/failed-tiles';
+import { recordFailedTile } from './renderer/failed-tiles';
 import { commitStyleBuiltOffline, noteStyleBuiltOffline } from './styles/style-built-offline';
 
 beforeEach(() => {
@@ -30,13 +30,14 @@ test.each([
   expect([map.getZoom(), currentBaseKey()]).toEqual([zoom, 'osm']);
 });
 
-test('the network’s return rebuilds a style that was built without it, and else asks for the failed tiles', async () => {
+test('the network’s return rebuilds a style that was built without it, and else asks for failed tiles', async () => {
   const map = await startMap();
   const setStyle = vi.spyOn(map, 'setStyle');
-  const refresh = vi.spyOn(map, 'refreshTiles');
-  noteFailedTile({ sourceId: 'baseRaster', tile: { tileID: { canonical: { z: 4, x: 3, y: 6 } } } } as never);
+  recordFailedTile('baseRaster', { z: 4, x: 3, y: 6 });
+  const getSource = vi.spyOn(map, 'getSource');
   window.dispatchEvent(new Event('online'));
-  expect([setStyle.mock.calls.length, refresh.mock.calls]).toEqual([0, [['baseRaster', [{ z: 4, x: 3, y: 6 }]]]]);
+  expect(setStyle).not.toHaveBeenCalled();
+  expect(getSource).toHaveBeenCalledWith('baseRaster');
 
   noteStyleBuiltOffline(true);
   commitStyleBuiltOffline();

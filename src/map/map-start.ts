@@ -6,6 +6,7 @@ import { settings } from '../core/settings/settings';
 import { showToast } from '../core/toasts';
 import { makeBaseCurrent } from './basemaps/basemap-switch';
 import { defaultBaseKey } from './basemaps/basemap-table';
+import { warnIfMapStaysBlank } from './basemaps/blank-map-notice';
 import { baseLayers, currentBaseKey } from './basemaps/layer-catalogue';
 import { setCurrentViewMode } from './camera/view-mode';
 import { applyBaseZoomLimits } from './camera/zoom-limits';
@@ -40,6 +41,7 @@ export function initMap(): void {
   applyBaseZoomLimits();
   const map = currentMap();
   if (!map) return;
+  warnIfMapStaysBlank();
 
   window.addEventListener('quarl:viewportchange', scheduleResize);
   window.addEventListener('orientationchange', () => setTimeout(scheduleResize, 260));

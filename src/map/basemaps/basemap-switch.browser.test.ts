@@ -1,8 +1,11 @@
+import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import type { MapView } from '../map-view';
+import { retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
 import { type MountedArchive, mountArchive, offlineArchives } from './archive-hooks';
 import { changeBaseLayer, lastBaseSwitchError } from './basemap-switch';
@@ -13,7 +16,10 @@ beforeEach(async () => {
   map = await showSmallMap();
   settings.baseLayer = 'osm';
 });
-afterEach(removeSmallMap);
+afterEach(() => {
+  removeSmallMap();
+  document.getElementById('qStatusBanner')?.remove();
+});
 
 const toast = () => document.getElementById('qStatusBanner')?.textContent;
 const tiles = () => map.getStyle().sources.baseRaster;
@@ -80,6 +86,22 @@ test('a style that can’t be loaded leaves the map as it was', async () => {
   await changeBaseLayer('vector:vt-eclipse');
   expect(toast()).toBe('Basemap unavailable — kept previous layer');
   expect([currentBaseKey(), settings.baseLayer, tiles()?.type]).toEqual(['osm', 'osm', 'raster']);
+});
+
+test('a basemap none of whose tiles load says so, one with tiles says nothing', async () => {
+  await changeBaseLayer('topo');
+  await map.once('idle');
+  expect(toast()).toBeUndefined();
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  addProtocol('test-failure', async () => {
+    throw new Error('no network');
+  });
+  services.openStreetMap = 'test-failure://tiles';
+  await changeBaseLayer('osm');
+  await vi.waitFor(() => expect(toast()).toContain('OpenStreetMap could not be loaded here.'));
+  retryFailedTiles();
+  await map.once('idle'); // the renderer goes on drawing
 });
 
 test('without the provider’s key the basemap stays', async () => {

@@ -19,6 +19,7 @@ import { cancelStyleReload, reloadMapStyle } from '../styles/style-reload';
 import { type ArchiveRecord, offlineArchives, useOfflineArchive } from './archive-hooks';
 import { showBaseThumbnail } from './base-thumbnail';
 import { defaultBaseKey } from './basemap-table';
+import { warnIfMapStaysBlank } from './blank-map-notice';
 import {
   baseLayers,
   currentBaseKey,
@@ -126,6 +127,7 @@ async function showBasemap(key: string, isNewest: () => boolean): Promise<void> 
   renderCenterReadout();
   await reloadMapStyle(key);
   if (!isNewest()) return;
+  warnIfMapStaysBlank();
   state.previousKey = null;
   redrawBaseLayerStack();
   settings.baseLayer = key;

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type MapView, setCurrentMap } from '../map-view';
 import { retryFailedTiles } from '../renderer/failed-tiles';
+import { reloadTiles } from '../renderer/renderer-internals';
 import { fetchKeyedTile, parseKeyedTileUrl } from './keyed-tiles';
 import { setProviderKey } from './provider-keys';
 import { busyRetryDelayMs } from './provider-requests';
 import { fillTileTemplate, getKeyedTileResolver, tileQuadkey } from './tile-resolvers';
+
+vi.mock('../renderer/renderer-internals', () => ({ reloadTiles: vi.fn() }));
 
 const minute = 60_000;
 
@@ -152,16 +155,16 @@ test.each([
   expect(busyRetryDelayMs(new Response(null, { headers }), attempt)).toBe(pause);
 });
 
-test('the source of a tile that failed is loaded again when the map retries', async () => {
+test('a tile that failed is asked for again when the map retries', async () => {
   answer([['mapbox', status(500)]]);
   vi.stubGlobal('document', { hidden: false });
-  const refreshTiles = vi.fn();
   const sources = {
     base: { type: 'raster', tiles: ['quarl-keyed://mapboxDark/{z}/{x}/{y}'] },
     other: { type: 'geojson' },
   };
-  setCurrentMap({ getStyle: () => ({ sources }), getSource: () => ({}), refreshTiles } as unknown as MapView);
+  setCurrentMap({ getStyle: () => ({ sources }), getSource: () => ({}) } as unknown as MapView);
   await fetchKeyedTile('quarl-keyed://mapboxDark/3/1/2').catch(() => {});
   retryFailedTiles();
-  expect(refreshTiles.mock.calls).toEqual([['base', undefined]]);
+  expect(reloadTiles).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'base', expect.any(Function));
+  expect(vi.mocked(reloadTiles).mock.calls[0][2]({ z: 3, x: 1, y: 2 }, false)).toBe(true);
 });

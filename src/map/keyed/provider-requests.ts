@@ -4,7 +4,7 @@
  */
 import { moduleState } from '../../core/module-state';
 import { currentMap } from '../map-view';
-import { recordTileGap } from '../renderer/failed-tiles';
+import { recordFailedTile } from '../renderer/failed-tiles';
 
 const timeLimit = 30_000;
 const longestPause = 30_000;
@@ -127,9 +127,9 @@ export async function fetchProviderTile(request: TileRequest): Promise<ArrayBuff
   }
 }
 
-const tilePlace = /\d+\/\d+\/\d+$/;
+const tilePlace = /(\d+)\/(\d+)\/(\d+)$/;
 
-/** The map draws a failed tile as an empty one and is content: its source is noted to be loaded again. */
+/** The map draws a failed tile as an empty one and is content: it is noted to be asked for again. */
 export async function noteFailure(tileUrl: string, fetching: Promise<ArrayBuffer>): Promise<ArrayBuffer> {
   try {
     return await fetching;
@@ -140,8 +140,9 @@ export async function noteFailure(tileUrl: string, fetching: Promise<ArrayBuffer
 }
 
 function noteGap(tileUrl: string): void {
+  const [z, x, y] = (tileUrl.match(tilePlace) ?? []).slice(1).map(Number);
   const template = tileUrl.replace(tilePlace, '{z}/{x}/{y}');
   for (const [id, source] of Object.entries(currentMap()?.getStyle()?.sources ?? {})) {
-    if (source.type === 'raster' && source.tiles?.includes(template)) recordTileGap(id);
+    if (source.type === 'raster' && source.tiles?.includes(template)) recordFailedTile(id, { z, x, y });
   }
 }

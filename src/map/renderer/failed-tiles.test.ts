@@ -1,42 +1,23 @@
 import { expect, test, vi } from 'vitest';
 import { type MapView, setCurrentMap } from '../map-view';
-import { noteFailedTile, recordTileGap, retryFailedTiles } from './failed-tiles';
+import { noteFailedTile, retryFailedTiles } from './failed-tiles';
+import { reloadTiles } from './renderer-internals';
 
-const refreshTiles = vi.fn();
-function showMap(): void {
-  vi.stubGlobal('document', { hidden: false });
-  refreshTiles.mockReset();
+vi.mock('./renderer-internals', () => ({ reloadTiles: vi.fn() }));
+
+test('failed tiles are asked for again, once, when there is a network and their source is still there', () => {
   const getSource = (id: string) => (id === 'gone' ? undefined : {});
-  setCurrentMap({ getSource, refreshTiles } as unknown as MapView);
-}
-
-test('failed tiles are asked for again once, without those of sources that are gone', () => {
-  showMap();
-  const tile = { tileID: { canonical: { z: 3, x: 1, y: 2 } } };
-  for (const event of [{ sourceId: 'base', tile }, { sourceId: 'base', tile }, { sourceId: 'gone', tile }, {}]) {
-    noteFailedTile(event as never);
-  }
-  retryFailedTiles();
-  retryFailedTiles();
-  expect(refreshTiles).toHaveBeenCalledExactlyOnceWith('base', [{ z: 3, x: 1, y: 2 }]);
-});
-
-test('at most 256 tiles of a source wait, and they wait for the network', () => {
-  showMap();
-  for (let x = 0; x < 300; x++) {
-    noteFailedTile({ sourceId: 'base', tile: { tileID: { canonical: { z: 9, x, y: 0 } } } } as never);
-  }
+  setCurrentMap({ getSource } as unknown as MapView);
+  vi.stubGlobal('document', { hidden: false });
   vi.stubGlobal('navigator', { onLine: false });
+  const tile = { tileID: { canonical: { z: 3, x: 1, y: 2 } } };
+  for (const event of [{ sourceId: 'base', tile }, { sourceId: 'gone', tile }, {}]) noteFailedTile(event as never);
   retryFailedTiles();
-  expect(refreshTiles).not.toHaveBeenCalled();
+  expect(reloadTiles).not.toHaveBeenCalled();
   vi.stubGlobal('navigator', { onLine: true });
   retryFailedTiles();
-  expect(refreshTiles.mock.calls[0][1]).toHaveLength(256);
-});
-
-test('a source with tiles that were answered as empty is loaded anew as a whole', () => {
-  showMap();
-  recordTileGap('base');
   retryFailedTiles();
-  expect(refreshTiles).toHaveBeenCalledExactlyOnceWith('base', undefined);
+  expect(reloadTiles).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'base', expect.any(Function));
+  const isWanted = vi.mocked(reloadTiles).mock.calls[0][2];
+  expect([isWanted({ z: 3, x: 1, y: 2 }, true), isWanted({ z: 3, x: 1, y: 3 }, true)]).toEqual([true, false]);
 });

@@ -6,8 +6,14 @@ import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
 import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
 import { rasterFadeMs } from './raster-tile-size';
+import type { TileAddress } from './tile-rects';
+
+type Tile = { state: string; tileID: { canonical: TileAddress } };
 
 type TileManager = {
+  _inViewTiles: { getAllIds(): string[]; getTileById(id: string): Tile };
+  _outOfViewCache: { filter(keep: (tile: Tile) => boolean): void };
+  _reloadTile(id: string, state: 'loading' | 'expired'): Promise<void>;
   constructor: { maxOverzooming?: unknown };
   getSource?(): { type?: string };
   setRasterFadeDuration?(ms: number): void;
@@ -39,6 +45,27 @@ export function attemptThreeTimes(
   if (isDone) report(step);
   else if (later.length === 0) report('gave-up');
   else map.once(later[0] as 'idle', () => attemptThreeTimes(map, attempt, report, later));
+}
+
+/**
+ * Loads some tiles of a source anew. The renderer's own operation reloads them all, and takes those from the map that then
+ * fail: with a poor network that would be most of what is on the screen.
+ */
+export function reloadTiles(
+  map: MapView,
+  sourceId: string,
+  isWanted: (address: TileAddress, hasFailed: boolean) => boolean,
+): void {
+  const manager = internalsOf(map).style?.tileManagers?.[sourceId];
+  if (!manager) return;
+  const hasFailed = (tile: Tile) => tile.state === 'errored';
+  const isAsked = (tile: Tile) => isWanted(tile.tileID.canonical, hasFailed(tile));
+  manager._outOfViewCache.filter((tile) => !isAsked(tile));
+  for (const id of manager._inViewTiles.getAllIds()) {
+    const tile = manager._inViewTiles.getTileById(id);
+    // An expired tile goes on being drawn, which takes one that has arrived before.
+    if (isAsked(tile)) void manager._reloadTile(id, hasFailed(tile) ? 'loading' : 'expired');
+  }
 }
 
 /** How many zoom levels of tiles may stand in while others load, so that zooming out shows no blank map. */

@@ -7,7 +7,8 @@ import { fetchKeyedTile, noteKeyedTileFailure } from '../keyed/keyed-tiles';
 import { isAbort } from '../keyed/provider-requests';
 import { currentMap } from '../map-view';
 import { translateStyleLabels } from '../styles/label-language';
-import { serviceReturnScheme, worldTileScheme } from './world-tiles';
+import { reloadTiles } from './renderer-internals';
+import { serviceReturnScheme, worldFileMaxZoom, worldTileScheme } from './world-tiles';
 
 const appStyleScheme = 'quarlstyle';
 const styleTimeLimit = 15_000;
@@ -81,12 +82,12 @@ export function absolutizeStyleUrls<Style>(style: Style): Style {
   return style;
 }
 
-/** Also those that the renderer keeps outside the view. */
+/** The tiles that stood in for those of the service: coarse ones, and gaps filled from them. */
 function reloadWorldTiles(): void {
   const map = currentMap();
   for (const [id, source] of Object.entries(map?.getStyle()?.sources ?? {})) {
     const isWorld =
       source.type === 'vector' && source.tiles?.some((address) => address.startsWith(`${worldTileScheme}:`));
-    if (isWorld) map?.refreshTiles(id);
+    if (map && isWorld) reloadTiles(map, id, ({ z }, hasFailed) => hasFailed || z <= worldFileMaxZoom);
   }
 }

@@ -13,7 +13,7 @@ export const worldTileScheme = 'quarl-shortbread';
 export const serviceReturnScheme = 'quarl-shortbread-returned';
 
 const worldFile = '/data/world.pmtiles';
-const worldFileMaxZoom = 5;
+export const worldFileMaxZoom = 5;
 const answerLimit = 5000; // ms until the service begins to answer
 const transferLimit = 60_000;
 const firstProbeDelay = 5000; // ms; doubles up to the longest

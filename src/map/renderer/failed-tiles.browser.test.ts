@@ -1,0 +1,40 @@
+import { addProtocol } from 'maplibre-gl';
+import { afterEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { changeBaseLayer } from '../basemaps/basemap-switch';
+import type { MapView } from '../map-view';
+import { noteFailedTile, retryFailedTiles } from './failed-tiles';
+
+afterEach(removeSmallMap);
+
+type TileManagers = { style: { tileManagers: Record<string, { getRenderableIds(): string[] }> } };
+const countDrawnTiles = (map: MapView) =>
+  (map as unknown as TileManagers).style.tileManagers.baseRaster.getRenderableIds().length;
+
+test('asking again for failed tiles never takes those from the map that had arrived', async () => {
+  const map = await showSmallMap();
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext('2d');
+  const picture = await (await canvas.convertToBlob()).arrayBuffer();
+  let answers = 2;
+  addProtocol('test-flaky', async () => {
+    if (answers-- > 0) return { data: picture.slice(0) };
+    throw new Error('no network');
+  });
+  services.openTopoMap = 'test-flaky://tiles';
+  map.on('error', noteFailedTile);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+
+  await changeBaseLayer('topo');
+  await map.once('idle');
+  expect(countDrawnTiles(map)).toBe(2);
+  retryFailedTiles();
+  await map.once('idle');
+  expect(countDrawnTiles(map)).toBe(2);
+
+  answers = Number.POSITIVE_INFINITY;
+  retryFailedTiles();
+  await map.once('idle');
+  expect(countDrawnTiles(map)).toBeGreaterThan(2);
+});
