@@ -8,6 +8,7 @@ import { setHost } from '../core/host';
 import { addPageActions, bindControls } from '../core/page-actions';
 import { startOnboarding } from '../core/permissions/onboarding';
 import { actions } from './actions';
+import { reloadWhenCleared } from './clear-all-data';
 import { setPageGlobals } from './page-globals';
 import { quietConsole } from './quiet-console';
 import { installDeveloperConsole } from './start-hooks';
@@ -24,6 +25,7 @@ setHost(detectHost());
 startOnboarding();
 for (const group of actions) addPageActions(group);
 bindControls(document);
+reloadWhenCleared();
 
 async function start(): Promise<void> {
   try {

@@ -467,6 +467,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "The view could not be changed.",
   "Theme",
   "There is nothing to check this key against.",
+  "This device could not start the map. Reload the page, or update the browser. Your data is still stored.",
   "This key is not allowed to use Google's Map Tiles API, the only Google service that delivers map tiles to apps. Google's demo keys never include it. For a normal key, add the Map Tiles API to the key's API restrictions in Google Cloud Console.",
   "This key is restricted to particular websites, apps or addresses, so Google refuses it here. Allow this app in the key's application restrictions.",
   "This map",

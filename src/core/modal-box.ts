@@ -41,7 +41,14 @@ export function openModal(backdrop: HTMLElement, box: HTMLElement, options: Moda
 function listenForDismissal(backdrop: HTMLElement, box: HTMLElement, { signal, dismiss }: ModalOptions): void {
   // Selecting a text can end beside the box; only a press that began there dismisses it.
   let pressBegan: EventTarget | null = backdrop;
-  backdrop.addEventListener('pointerdown', (event) => (pressBegan = event.target), { signal });
+  backdrop.addEventListener(
+    'mousedown',
+    (event) => {
+      pressBegan = event.target;
+      if (event.target === backdrop) event.preventDefault(); // the focus, and with it the Escape key, stays in the box
+    },
+    { signal },
+  );
   backdrop.addEventListener(
     'click',
     (event) => {

@@ -1,10 +1,11 @@
+import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { services } from '../core/services';
 import { defaultBaseKey } from './basemaps/basemap-table';
 import { setCurrentBase } from './basemaps/layer-catalogue';
 import { createMapView } from './map-creation';
-import { publishMap } from './map-hooks';
-import { mapReady } from './map-ready';
+import { publishMap, syncObjectLayers } from './map-hooks';
+import { mapReady, markMapReady } from './map-ready';
 import { currentMap, type MapView } from './map-view';
 import { mapDiagnostics } from './renderer/map-diagnostics';
 
@@ -69,6 +70,19 @@ test('tiles around the view are read ahead, and clicks at its edge still hit wha
   expect(mapDiagnostics.tileHalo).toMatchObject({ padX: 320, padY: 320, applied: true });
   expect(map.queryRenderedFeatures([296, 100], { layers: ['edge'] })).toHaveLength(1);
   expect(map.queryRenderedFeatures([280, 100], { layers: ['edge'] })).toHaveLength(0);
+});
+
+test('map items are drawn although the tiles of the basemap never answer', async () => {
+  addProtocol('test-silent', () => new Promise(() => {}));
+  services.openStreetMap = 'test-silent://tiles';
+  setCurrentBase('osm');
+  const drawItems = vi.fn();
+  syncObjectLayers.connect(drawItems);
+  createMapView(zurich, 9);
+  await currentMap()?.once('style.load');
+  expect(drawItems).not.toHaveBeenCalled();
+  markMapReady(); // as start-up does when it stops waiting
+  await vi.waitFor(() => expect(drawItems).toHaveBeenCalledOnce());
 });
 
 test('a renderer that has changed inside still draws the map', async () => {

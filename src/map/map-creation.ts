@@ -12,7 +12,7 @@ import { isTerrainMode, maxPitchForTier } from './camera/view-mode';
 import { mapMaxZoom } from './camera/zoom-limits';
 import { installMapInput } from './input/map-input';
 import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from './map-hooks';
-import { markMapReady } from './map-ready';
+import { mapReady, markMapReady } from './map-ready';
 import { currentMap, type MapView, type PointInput, setCurrentMap } from './map-view';
 import { scaleControl } from './readouts/scale-bar';
 import { attachLatLngApi } from './renderer/map-adapter';
@@ -45,7 +45,7 @@ export function createMapView(centre: PointInput, zoom = 4): void {
   watchWebglContext(map, 'gl-map');
   setTimeout(() => map === currentMap() && map.invalidateSize(), 60);
   map.addControl(scaleControl, 'bottom-left');
-  map.once('load', () => completeMap(map));
+  completeWhenReady(map);
   installMapInput(map);
   try {
     initDesktopShell();
@@ -107,6 +107,18 @@ export function applyGestureSensitivity(map: MapView): void {
   } catch (error) {
     console.warn('[map] gesture sensitivity', error);
   }
+}
+
+/** On a network that neither delivers tiles nor fails, the first load may take minutes: start-up's patience counts. */
+function completeWhenReady(map: MapView): void {
+  let isComplete = false;
+  const complete = () => {
+    if (isComplete || map !== currentMap() || !map.getStyle()) return;
+    isComplete = true;
+    completeMap(map);
+  };
+  map.once('load', complete);
+  void mapReady().then(complete);
 }
 
 /** What can only be done once there is a style. */

@@ -23,6 +23,7 @@ async function startMap(): Promise<MapView> {
 test.each([
   [null, null, { lat: 39.8283, lng: -98.5795 }, 4],
   [{ lat: 0, lng: 0 }, 3, { lat: 0, lng: 0 }, 3],
+  [{ lat: 95, lng: 0 }, 3, { lat: 39.8283, lng: -98.5795 }, 3],
 ])('a map left at %o and zoom %o opens there, on a basemap that exists', async (mapCenter, mapZoom, centre, zoom) => {
   Object.assign(settings, { mapCenter, mapZoom, baseLayer: 'dropped' });
   const map = await startMap();

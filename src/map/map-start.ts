@@ -37,7 +37,10 @@ export function storedBaseKey(): string {
 export function initMap(): void {
   makeBaseCurrent(storedBaseKey());
   setCurrentViewMode('flat');
-  createMapView(settings.mapCenter ?? firstCentre, settings.mapZoom ?? 4);
+  const { mapCenter: centre, mapZoom } = settings;
+  // The renderer refuses places that aren't on the earth, and then there would be no map at any start.
+  const isPlace = centre && Math.abs(centre.lat) <= 90 && Number.isFinite(centre.lng);
+  createMapView(isPlace ? centre : firstCentre, Number.isFinite(mapZoom) ? Number(mapZoom) : 4);
   applyBaseZoomLimits();
   const map = currentMap();
   if (!map) return;

@@ -26,7 +26,8 @@ test('two open pages keep each other’s settings', async ({ page, context }) =>
   await page.getByLabel('App theme').selectOption('light');
   await openSettingsPage(other, 'Coordinates');
   await other.getByLabel('Distance units').selectOption('metric');
-  await expect.poll(() => other.evaluate(() => localStorage.getItem('quarlith_settings_unsaved'))).toBeNull();
+  const listUnsaved = () => other.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('unsaved')));
+  await expect.poll(listUnsaved).toEqual([]);
 
   await page.reload();
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
@@ -34,15 +35,21 @@ test('two open pages keep each other’s settings', async ({ page, context }) =>
   await expect(page.getByLabel('Distance units')).toHaveValue('metric');
 });
 
-test('clearing all data asks first, and then starts with the defaults', async ({ page }) => {
+test('clearing all data asks first, and then starts with the defaults in every open page', async ({
+  page,
+  context,
+}) => {
   await page.goto('/');
+  const other = await context.newPage();
+  await other.goto('/');
   await openSettingsPage(page, 'Appearance');
   await page.getByLabel('App theme').selectOption('light');
   await page.getByRole('button', { name: 'Back' }).click();
   await page.locator('#smCats .sm-label').getByText('Data', { exact: true }).click();
   await page.getByRole('button', { name: 'Clear All' }).click();
+  const restarts = Promise.all([page.waitForEvent('load'), other.waitForEvent('load')]);
   await page.getByRole('button', { name: 'Clear everything' }).click();
-  await page.waitForEvent('load');
+  await restarts;
   await openSettingsPage(page, 'Appearance');
   await expect(page.getByLabel('App theme')).toHaveValue('system');
 });

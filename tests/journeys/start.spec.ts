@@ -83,3 +83,14 @@ test('a missing address is answered as missing, and part of a file as a part', a
   expect(part.status()).toBe(206);
   expect((await part.body()).length).toBe(10);
 });
+
+test('where the map can’t be drawn, the app says so and the rest of it works', async ({ page }) => {
+  await page.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await page.goto('/');
+  await expect(page.getByRole('alert')).toContainText('could not start the map');
+  await page.locator('#btnMenu').click();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#drawer')).toBeHidden();
+});

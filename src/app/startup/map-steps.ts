@@ -1,9 +1,11 @@
 import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { createDesktopBell } from '../../core/desktop-bell';
 import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
 import { notificationCenter } from '../../core/notifications';
 import { settings } from '../../core/settings/settings';
 import { wait } from '../../core/timing';
+import { showToast } from '../../core/toasts';
 import { initBaseLayers } from '../../map/basemaps/layer-catalogue';
 import { startMapTools } from '../../map/drawing/map-tools';
 import { loadProviderKeys } from '../../map/keyed/provider-keys';
@@ -44,10 +46,23 @@ function initLayers(): void {
   initOverlayLayers();
 }
 
+/** A device that can't draw the map still gives access to the settings and the user's data. */
+function startMap(): void {
+  try {
+    timeBootPhaseSync('initMap', initMap);
+  } catch (error) {
+    recordError(error, 'map-start');
+    const message = translateText(
+      'This device could not start the map. Reload the page, or update the browser. Your data is still stored.',
+    );
+    showToast(message, { type: 'error', duration: 20_000 });
+  }
+}
+
 export function createMap(): void {
   setBootProgress(20, 'Preparing map…');
   timeBootPhaseSync('initLayers', initLayers);
-  timeBootPhaseSync('initMap', initMap);
+  startMap();
   loadProviderKeys().catch((error) => recordError(error, 'provider-keys'));
   try {
     createDesktopBell(notificationCenter);

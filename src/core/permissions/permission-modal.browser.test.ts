@@ -33,7 +33,8 @@ test('the disclosure is shown once, and only its button closes it', async () => 
   answerQueries('prompt');
   const seen = Promise.all([ensureDisclosureSeen(), ensureDisclosureSeen()]);
   await userEvent.keyboard('{Escape}');
-  find('#permModal').click();
+  await userEvent.click(find('#permModal'), { position: { x: 2, y: 2 } });
+  expect(find('.perm-card').contains(document.activeElement)).toBe(true);
   expect(readPermissionRecord().disclosureSeen).toBe(false);
   expect(find('#permDone').textContent?.trim()).toBe('Continue');
   done();

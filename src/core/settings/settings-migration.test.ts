@@ -70,6 +70,11 @@ test.each<[string, Partial<Settings>, Partial<Settings>]>([
   expect(Object.keys(migrate(stored).overlayState)).toEqual(Object.keys(expected.overlayState ?? {}));
 });
 
+test('damaged values give way to usable ones', () => {
+  const damaged = { baseLayer: 7, styleTweaks: 'peaks', overlayState: null } as object;
+  expect(migrate(damaged)).toMatchObject({ baseLayer: 'vector:vt-eclipse', styleTweaks: [], overlayState: {} });
+});
+
 test('the stored record is copied, not shared', () => {
   const stored = { overlayState: { tnmForests: on } };
   migrate(stored).overlayState.other = on;

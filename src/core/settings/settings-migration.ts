@@ -103,8 +103,10 @@ function resetLabels(record: Settings): void {
 /** Copies the stored record over `record` and migrates the result. Tells whether a rule changed anything. */
 export function migrateSettings(record: Settings, stored: object | null): boolean {
   Object.assign(record, structuredClone(stored));
+  // A damaged record must not keep the app from starting.
+  if (typeof record.baseLayer !== 'string') record.baseLayer = defaultBaseLayer;
+  if (!Array.isArray(record.styleTweaks)) record.styleTweaks = [];
   record.overlayState ??= {};
-  record.styleTweaks ??= [];
   const before = JSON.stringify(record);
   replaceBase(record);
   dropRetiredOverlays(record);

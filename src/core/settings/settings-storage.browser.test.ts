@@ -122,7 +122,7 @@ test('what a full store refuses comes back at the next start, and a later choice
   await saveSettings();
   await reload();
   expect(settings.mapTitle).toBe('Untitled Map');
-  expect(localStorage.getItem('quarlith_settings_unsaved')).toBeNull();
+  expect(Object.keys(localStorage).filter((name) => name.includes('unsaved'))).toEqual([]);
 });
 
 test('a record that is too large leaves no mirror', () => {

@@ -1,6 +1,7 @@
 /**
  * Which settings this page changed since the store last took them. They are also kept in local storage, which is
- * written at once: a page that closes right after a change, or whose store fails, loses nothing.
+ * written at once: a page that closes right after a change, or whose store fails, loses nothing. Each page has a key of
+ * its own there, since two pages that write one key undo each other.
  *
  * A change is the path of a setting and its value as JSON. Each overlay's state is a change of its own, so that two
  * pages can switch different overlays.
@@ -11,7 +12,7 @@ import { defaultSettings, type Settings, settings } from './settings';
 
 export type SettingsChanges = Map<string, string>;
 
-const storageKey = 'quarlith_settings_unsaved';
+const keyPrefix = 'quarlith_settings_unsaved.';
 const overlayPath = 'overlayState/';
 const removed = 'null';
 
@@ -21,7 +22,12 @@ function listValues({ overlayState, ...others }: Settings): SettingsChanges {
   return new Map(values.map(([path, value]) => [path, JSON.stringify(value)]));
 }
 
-const state = moduleState(() => ({ known: listValues(defaultSettings()), unsaved: new Set<string>() }));
+const state = moduleState(() => ({
+  /** In the order of time. */
+  storageKey: keyPrefix + Date.now() + Math.random().toFixed(9).slice(1),
+  known: listValues(defaultSettings()),
+  unsaved: new Set<string>(),
+}));
 
 export function applyChanges(record: Settings, changes: SettingsChanges): void {
   for (const [path, text] of changes) {
@@ -37,24 +43,35 @@ export function trackChangesFromHere(): void {
   state.known = listValues(settings);
 }
 
-function readKept(): SettingsChanges {
+function readChanges(key: string): SettingsChanges {
   try {
-    const kept: SettingsChanges = new Map(JSON.parse(readLocalText(storageKey) ?? '[]'));
-    for (const text of kept.values()) JSON.parse(text);
-    return kept;
+    const changes: SettingsChanges = new Map(JSON.parse(readLocalText(key) ?? '[]'));
+    for (const text of changes.values()) JSON.parse(text);
+    return changes;
   } catch {
     return new Map(); // Damaged: better no changes than a page that can't start.
   }
 }
 
-const keep = (changes: SettingsChanges): boolean =>
-  writeLocalText(storageKey, changes.size > 0 ? JSON.stringify([...changes]) : null);
+function listOtherKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+      .filter((key) => key.startsWith(keyPrefix) && key !== state.storageKey)
+      .sort();
+  } catch {
+    return []; // Without local storage nothing was kept.
+  }
+}
 
-/** Takes up what an earlier page could not store. */
+/** Takes up what earlier pages could not store. */
 export function recallChanges(): void {
-  const kept = readKept();
-  applyChanges(settings, kept);
-  for (const path of kept.keys()) state.unsaved.add(path);
+  const keys = listOtherKeys();
+  for (const key of keys) {
+    const changes = readChanges(key);
+    applyChanges(settings, changes);
+    for (const path of changes.keys()) state.unsaved.add(path);
+  }
+  if (keys.length > 0 && keepUnsavedChanges()) for (const key of keys) writeLocalText(key, null);
 }
 
 export function listUnsavedChanges(): SettingsChanges {
@@ -66,16 +83,17 @@ export function listUnsavedChanges(): SettingsChanges {
 }
 
 /** Tells whether the changes are safe in local storage until the store has them. */
-export const keepUnsavedChanges = (): boolean => keep(new Map([...readKept(), ...listUnsavedChanges()]));
+export function keepUnsavedChanges(): boolean {
+  const changes = listUnsavedChanges();
+  return writeLocalText(state.storageKey, changes.size > 0 ? JSON.stringify([...changes]) : null);
+}
 
 export function markSaved(saved: SettingsChanges): void {
   const values = listValues(settings);
-  const kept = readKept();
   for (const [path, text] of saved) {
     if (text === removed && !values.has(path)) state.known.delete(path);
     else state.known.set(path, text);
     if ((values.get(path) ?? removed) === text) state.unsaved.delete(path);
-    if (kept.get(path) === text) kept.delete(path);
   }
-  keep(kept);
+  keepUnsavedChanges();
 }

@@ -4,6 +4,8 @@ import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { currentViewMode } from '../camera/view-mode';
+import { toggle3D } from '../camera/view-mode-switch';
 import type { MapView } from '../map-view';
 import { retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
@@ -86,6 +88,17 @@ test('a style that can’t be loaded leaves the map as it was', async () => {
   await changeBaseLayer('vector:vt-eclipse');
   expect(toast()).toBe('Basemap unavailable — kept previous layer');
   expect([currentBaseKey(), settings.baseLayer, tiles()?.type]).toEqual(['osm', 'osm', 'raster']);
+});
+
+test('a style that can’t be loaded is not taken for the one on the map when the view changes meanwhile', async () => {
+  vi.stubGlobal('fetch', async () => new Response('', { status: 503 }));
+  await Promise.all([changeBaseLayer('vector:vt-eclipse'), toggle3D()]);
+  expect([currentBaseKey(), settings.baseLayer, tiles()?.type, currentViewMode()]).toEqual([
+    'osm',
+    'osm',
+    'raster',
+    'flat',
+  ]);
 });
 
 test('a basemap none of whose tiles load says so, one with tiles says nothing', async () => {

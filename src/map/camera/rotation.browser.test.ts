@@ -105,3 +105,15 @@ test('the keyboard turns north up as a tap does', () => {
   button().click();
   expect(map.getBearing()).toBe(0);
 });
+
+test('the click of a tap on the compass, which is gone by then, reaches nothing else', () => {
+  const click = vi.fn();
+  document.body.addEventListener('click', click, { once: true });
+  press('pointerdown', 50, 50);
+  press('pointerup', 50, 50);
+  const clickMap = () => map.getCanvas().dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  clickMap();
+  expect(click).not.toHaveBeenCalled();
+  clickMap();
+  expect(click).toHaveBeenCalledOnce();
+});

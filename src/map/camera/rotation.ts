@@ -124,8 +124,23 @@ function endCompassDrag(event: PointerEvent): void {
   } catch {
     // It wasn't captured.
   }
-  if (Math.hypot(event.clientX - drag.x, event.clientY - drag.y) < tapDistance) currentMap()?.setBearing(0);
+  if (Math.hypot(event.clientX - drag.x, event.clientY - drag.y) < tapDistance) {
+    currentMap()?.setBearing(0);
+    ignoreNextClick();
+  }
   updateRotateButton();
+}
+
+/** The button is gone when the click of its tap comes, which would go to what lies under it. */
+function ignoreNextClick(): void {
+  const ending = new AbortController();
+  const ignore = (event: MouseEvent) => {
+    if (event.detail === 0) return; // a key
+    event.stopPropagation();
+    ending.abort();
+  };
+  window.addEventListener('click', ignore, { capture: true, signal: ending.signal });
+  setTimeout(() => ending.abort(), 500);
 }
 
 /** A pointer's click has a count, and its press is handled above. */

@@ -36,7 +36,10 @@ test.each([
   ['API_KEY_SERVICE_BLOCKED: Requests are blocked', /^This key is not allowed/],
   ['The API has not been used in project 1', /is not enabled/],
   ['API_KEY_INVALID', /not a valid API key/],
-  ['API_KEY_HTTP_REFERRER_BLOCKED', /restricted to particular websites/],
+  [
+    'API_KEY_HTTP_REFERRER_BLOCKED: Requests from referer https://example.org/ are blocked.',
+    /restricted to particular websites/,
+  ],
   ['Something new', /^Something new$/],
   ['', /^Google refused the key\.$/],
 ])('Google’s “%s” is explained', (message, explanation) => {

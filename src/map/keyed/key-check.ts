@@ -73,7 +73,9 @@ function findDetail(body: string): string {
 
 export function explainGoogleKeyProblem(message: string): string {
   const says = (pattern: RegExp) => pattern.test(message);
-  if (says(/API_KEY_SERVICE_BLOCKED|are blocked/i)) {
+  // "Requests from referer … are blocked" is about the website, not about the service.
+  const isClientBlocked = says(/referr?er|_BLOCKED/i) && !says(/API_KEY_SERVICE_BLOCKED/i);
+  if (says(/API_KEY_SERVICE_BLOCKED|are blocked/i) && !isClientBlocked) {
     return translateText(
       "This key is not allowed to use Google's Map Tiles API, the only Google service that delivers map tiles to apps. Google's demo keys never include it. For a normal key, add the Map Tiles API to the key's API restrictions in Google Cloud Console.",
     );

@@ -38,3 +38,18 @@ test('asking again for failed tiles never takes those from the map that had arri
   await map.once('idle');
   expect(countDrawnTiles(map)).toBeGreaterThan(2);
 });
+
+test('a source whose description did not arrive is asked for again', async () => {
+  const map = await showSmallMap();
+  let hasNetwork = false;
+  addProtocol('test-description', async () => {
+    if (!hasNetwork) throw new Error('no network');
+    return { data: { tilejson: '3.0.0', tiles: ['test-tiles://tiles/{z}/{x}/{y}'] } };
+  });
+  map.on('error', noteFailedTile);
+  map.addSource('described', { type: 'vector', url: 'test-description://tiles' });
+  await map.once('error');
+  hasNetwork = true;
+  retryFailedTiles();
+  await vi.waitFor(() => expect(map.getSource('described')).toHaveProperty('tiles', [expect.any(String)]));
+});

@@ -10,6 +10,7 @@ import { refreshTerrainSource } from './terrain-source';
 
 const state = moduleState(() => ({
   reloads: 0,
+  latest: { key: '', reload: Promise.resolve() },
   endWaiting: () => {},
 }));
 
@@ -42,24 +43,32 @@ export function setStyleAndWait(map: MapView, style: StyleSpecification): Promis
 /** Ends the running reload, unless its style is on the map already. */
 export function cancelStyleReload(): void {
   state.reloads++;
+  state.latest = { key: '', reload: Promise.resolve() };
 }
 
-/** A newer reload ends an older one, which then changes nothing more. */
-export async function reloadMapStyle(key: string): Promise<void> {
+/** A newer reload ends an older one, which then changes nothing more. With the same key, it settles as the newer one. */
+export function reloadMapStyle(key: string): Promise<void> {
+  cancelStyleReload();
+  const reload = replaceStyle(key);
+  state.latest = { key, reload };
+  return reload;
+}
+
+async function replaceStyle(key: string): Promise<void> {
   const map = currentMap();
   if (!map) return;
-  cancelStyleReload();
   const reload = state.reloads;
   const isNewest = () => reload === state.reloads;
+  const successor = () => (state.latest.key === key ? state.latest.reload : undefined);
 
   if (viewModeUsesTerrain(currentViewMode())) await refreshTerrainSource();
   const style = await resolveBasemapStyle(key).catch((error) => {
     if (isNewest()) throw error;
   });
-  if (!style || !isNewest()) return;
+  if (!style || !isNewest()) return successor();
   const camera = readCamera(map);
   dropMapTerrain(map);
-  if (!(await setStyleAndWait(map, style))) return;
+  if (!(await setStyleAndWait(map, style))) return successor();
   showViewMode(camera);
   reapplyMapState();
 }
