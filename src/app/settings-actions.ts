@@ -21,7 +21,6 @@ import { applyStyleTweaks } from '../map/map-hooks';
 import { renderStyleTweakList } from '../map/picker/stack-hooks';
 import { scaleControl } from '../map/readouts/scale-bar';
 import { archiveIdOf } from '../map/styles/basemap-style';
-import { registeredArchives } from '../map/styles/registered-archives';
 import { renderCenterReadout } from '../shell/quick-actions';
 import { setAccent } from './accent-swatches';
 import { applyLabelSize, applyLabelVisibility, objectLabelSize } from './item-labels';
@@ -105,11 +104,7 @@ async function setVectorArchiveStyle(style: Settings['vectorArchiveStyle']): Pro
   settings.vectorArchiveStyle = style;
   await saveSettings();
   const base = currentBaseKey();
-  const archiveId = archiveIdOf(base);
-  if (archiveId !== null) {
-    registeredArchives().delete(archiveId);
-    await changeBaseLayer(base);
-  }
+  if (archiveIdOf(base) !== null) await changeBaseLayer(base);
   showToast(translateText('Vector style changed. Map data is unchanged.'));
 }
 

@@ -3,7 +3,8 @@ import { toLatLng } from '../core/geo/geo-helpers';
 import type { LatLng } from '../core/geo/lat-lng';
 import { currentMap, type MapView } from './map-view';
 
-type Point = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
+/** Anything that `toLatLng` reads: a record, a pair of latitude and longitude. */
+export type PointInput = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
 
 /** Doesn't change: `pad` returns a new one. */
 export interface LatLngBounds {
@@ -26,7 +27,7 @@ export interface LatLngBounds {
 export type ViewBounds = Omit<LatLngBounds, 'contains' | 'toArray'>;
 
 /** Bounds, or any points that they must enclose. */
-export type BoundsLike = ViewBounds | LatLng | readonly Point[];
+export type BoundsLike = ViewBounds | LatLng | readonly PointInput[];
 
 type Corners = [southWest: [number, number], northEast: [number, number]];
 
@@ -89,7 +90,7 @@ export function boundsToArray(bounds: BoundsLike): Corners {
 const earthRadius = 6_371_000; // m
 
 /** The great-circle distance in metres. */
-export function haversineDistance(from: Point, to: Point): number {
+export function haversineDistance(from: PointInput, to: PointInput): number {
   const a = toLatLng(from);
   const b = toLatLng(to);
   const radians = Math.PI / 180;
@@ -100,7 +101,7 @@ export function haversineDistance(from: Point, to: Point): number {
 }
 
 /** The pixel of a point on the map; 0, 0 without a map. */
-export function projectToScreen(map: Pick<MapView, 'project'> | null, point: Point): { x: number; y: number } {
+export function projectToScreen(map: Pick<MapView, 'project'> | null, point: PointInput): { x: number; y: number } {
   const { lat, lng } = toLatLng(point);
   const { x, y } = map?.project([lng, lat]) ?? { x: 0, y: 0 };
   return { x, y };

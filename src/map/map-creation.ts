@@ -7,13 +7,14 @@ import { recordError } from '../core/error-log';
 import { toLatLng } from '../core/geo/geo-helpers';
 import { translateText } from '../core/i18n/translation';
 import { currentBaseKey } from './basemaps/layer-catalogue';
-import { enableRotationGestures, installRotateButton } from './camera/rotation';
+import { installRotateButton } from './camera/rotation';
 import { isTerrainMode, maxPitchForTier } from './camera/view-mode';
 import { mapMaxZoom } from './camera/zoom-limits';
 import { installMapInput } from './input/map-input';
+import type { PointInput } from './lat-lng-bounds';
 import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from './map-hooks';
 import { mapReady, markMapReady } from './map-ready';
-import { currentMap, type MapView, type PointInput, setCurrentMap } from './map-view';
+import { currentMap, type MapView, setCurrentMap } from './map-view';
 import { scaleControl } from './readouts/scale-bar';
 import { attachLatLngApi } from './renderer/map-adapter';
 import { scheduleMapNudges } from './renderer/map-nudges';
@@ -24,7 +25,7 @@ import { installAppTileHalo } from './renderer/tile-halo';
 import { registerMapProtocols } from './renderer/url-schemes';
 import { buildBasemapStyle } from './styles/basemap-style';
 import { stripTerrainFromStyle } from './styles/resolve-style';
-import { ensureWorldCopies, reapplyMapState } from './styles/restore-map-state';
+import { reapplyMapState } from './styles/restore-map-state';
 
 /** Replaces the map that is there. */
 export function createMapView(centre: PointInput, zoom = 4): void {
@@ -123,8 +124,6 @@ function completeWhenReady(map: MapView): void {
 
 /** What can only be done once there is a style. */
 function completeMap(map: MapView): void {
-  ensureWorldCopies();
-  enableRotationGestures(map);
   installRotateButton(map);
   reapplyMapState();
   markMapReady();

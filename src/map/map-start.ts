@@ -9,7 +9,6 @@ import { defaultBaseKey } from './basemaps/basemap-table';
 import { warnIfMapStaysBlank } from './basemaps/blank-map-notice';
 import { baseLayers, currentBaseKey } from './basemaps/layer-catalogue';
 import { setCurrentViewMode } from './camera/view-mode';
-import { applyBaseZoomLimits } from './camera/zoom-limits';
 import { createMapView } from './map-creation';
 import {
   applyConnectivityChange,
@@ -41,7 +40,6 @@ export function initMap(): void {
   // The renderer refuses places that aren't on the earth, and then there would be no map at any start.
   const isPlace = centre && Math.abs(centre.lat) <= 90 && Number.isFinite(centre.lng);
   createMapView(isPlace ? centre : firstCentre, Number.isFinite(mapZoom) ? Number(mapZoom) : 4);
-  applyBaseZoomLimits();
   const map = currentMap();
   if (!map) return;
   warnIfMapStaysBlank();

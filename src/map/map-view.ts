@@ -1,18 +1,7 @@
 /** The single map of the page. */
-import type {
-  AddLayerObject,
-  EaseToOptions,
-  FitBoundsOptions,
-  FlyToOptions,
-  PointLike,
-  Map as RendererMap,
-} from 'maplibre-gl';
-import type { LatLng } from '../core/geo/lat-lng';
+import type { AddLayerObject, EaseToOptions, FitBoundsOptions, FlyToOptions, Map as RendererMap } from 'maplibre-gl';
 import { moduleState } from '../core/module-state';
-import type { BoundsLike, ViewBounds } from './lat-lng-bounds';
-
-/** Anything that `toLatLng` reads: a record, a pair of latitude and longitude. */
-export type PointInput = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
+import type { BoundsLike, PointInput, ViewBounds } from './lat-lng-bounds';
 
 /** A layer object of the catalogue, which isn't drawn by itself. */
 export type LayerFacade = {
@@ -45,8 +34,6 @@ export interface MapView extends Omit<RendererMap, Replaced> {
   _nativeAddLayer: RendererMap['addLayer'];
   _nativeRemoveLayer: RendererMap['removeLayer'];
 }
-
-export type { PointLike };
 
 const state = moduleState(() => ({ map: null as MapView | null }));
 

@@ -5,7 +5,6 @@ import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { showToast } from '../../core/toasts';
-import { applyBaseZoomLimits } from '../camera/zoom-limits';
 import { promptMapKey } from '../keyed/key-prompt';
 import { getProviderKey, loadProviderKeys } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
@@ -121,7 +120,6 @@ async function restorePreviousBasemap(error: unknown, isNewest: () => boolean): 
 /** Only the newest switch gets this far. */
 async function showBasemap(key: string, isNewest: () => boolean): Promise<void> {
   makeBaseCurrent(key);
-  applyBaseZoomLimits();
   selectBase(key);
   showBaseThumbnail(key);
   renderCenterReadout();

@@ -74,8 +74,8 @@ function findDetail(body: string): string {
 export function explainGoogleKeyProblem(message: string): string {
   const says = (pattern: RegExp) => pattern.test(message);
   // "Requests from referer … are blocked" is about the website, not about the service.
-  const isClientBlocked = says(/referr?er|_BLOCKED/i) && !says(/API_KEY_SERVICE_BLOCKED/i);
-  if (says(/API_KEY_SERVICE_BLOCKED|are blocked/i) && !isClientBlocked) {
+  const isRestricted = says(/referr?er|_BLOCKED/i) && !says(/API_KEY_SERVICE_BLOCKED/i);
+  if (says(/API_KEY_SERVICE_BLOCKED|are blocked/i) && !isRestricted) {
     return translateText(
       "This key is not allowed to use Google's Map Tiles API, the only Google service that delivers map tiles to apps. Google's demo keys never include it. For a normal key, add the Map Tiles API to the key's API restrictions in Google Cloud Console.",
     );
@@ -93,7 +93,7 @@ export function explainGoogleKeyProblem(message: string): string {
   if (says(/API key not valid|API_KEY_INVALID/i)) {
     return translateText('Google says this is not a valid API key. Check that it was copied whole.');
   }
-  if (says(/referer|referrer|_BLOCKED/i)) {
+  if (isRestricted) {
     return translateText(
       "This key is restricted to particular websites, apps or addresses, so Google refuses it here. Allow this app in the key's application restrictions.",
     );

@@ -13,17 +13,10 @@ import {
 } from '../keyed/google-tiles';
 import { getGoogleTilesKey } from '../keyed/provider-keys';
 import { isTransient } from '../keyed/provider-requests';
-import type { GoogleMapType } from '../keyed/provider-table';
+import { type GoogleMapType, keyedBasemaps } from '../keyed/provider-table';
 import { currentMap } from '../map-view';
 
 type Timer = ReturnType<typeof setTimeout>;
-
-const googleAttributionTypes = new Map<string, GoogleMapType>([
-  ['googleSatellite', 'satellite'],
-  ['googleHybrid', 'hybrid'],
-  ['googleRoadmap', 'roadmap'],
-  ['googleTerrain', 'terrain'],
-]);
 
 const state = moduleState(() => ({
   drawTimer: undefined as Timer | undefined,
@@ -74,9 +67,9 @@ export function scheduleAttributionRefresh(): void {
 export function refreshGoogleAttribution(): void {
   clearTimeout(state.googleTimer);
   const baseKey = currentBaseKey();
-  const type = googleAttributionTypes.get(baseKey);
-  if (type) {
-    state.googleTimer = setTimeout(() => void fetchGoogleAttribution(baseKey, type), 700);
+  const source = keyedBasemaps.get(baseKey)?.source;
+  if (source && 'google' in source) {
+    state.googleTimer = setTimeout(() => void fetchGoogleAttribution(baseKey, source.google), 700);
   } else if (hasGoogleCopyright()) {
     setGoogleCopyright('', '');
     scheduleAttributionRefresh();

@@ -2,8 +2,8 @@
 import type { AddLayerObject, FitBoundsOptions, FlyToOptions, LngLatLike, Map as RendererMap } from 'maplibre-gl';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import { currentBaseLayer, overlayLayers } from '../basemaps/layer-catalogue';
-import { boundsToArray, getMapContainerSize, haversineDistance, makeBounds } from '../lat-lng-bounds';
-import type { LayerFacade, MapView, PointInput } from '../map-view';
+import { boundsToArray, getMapContainerSize, haversineDistance, makeBounds, type PointInput } from '../lat-lng-bounds';
+import type { LayerFacade, MapView } from '../map-view';
 
 const easePerLevel = 90; // ms
 const longestEase = 900;

@@ -20,7 +20,7 @@ import { applyPreferredLabelLanguage } from './label-language';
 import { commitStyleBuiltOffline } from './style-built-offline';
 import { enableTerrain3d } from './terrain-3d';
 
-export function ensureWorldCopies(): void {
+function ensureWorldCopies(): void {
   const map = currentMap();
   if (map && !map.getRenderWorldCopies()) map.setRenderWorldCopies(true);
 }
