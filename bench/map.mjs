@@ -1,29 +1,7 @@
-// How much the app adds to the bare renderer: `npm run bench`. Both pages are measured in turns, in one run.
-import { spawn } from 'node:child_process';
-import { chromium } from '@playwright/test';
-import { build } from 'vite';
-import { chromiumPath } from '../scripts/chromium.mjs';
-import { writeTiles } from './write-tiles.mjs';
+// How much the app adds to the bare renderer: both pages are measured in turns.
+import { median, viewport } from './figures.mjs';
 
 const rounds = 10;
-const port = 4822;
-/** Larger maps keep a machine without a graphics card busy all the time, whatever the page does. */
-const viewport = { width: 640, height: 400 };
-
-process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `http://localhost:${port}/tiles/{z}/{x}/{y}` });
-await build({ logLevel: 'warn' });
-await build({
-  root: 'bench',
-  base: '/bench/',
-  configFile: false,
-  logLevel: 'error',
-  worker: { format: 'es' },
-  build: { target: 'es2022', outDir: '../dist/bench', rolldownOptions: { input: 'bench/bare.html' } },
-});
-await writeTiles('dist/tiles');
-const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(port)]);
-await new Promise((resolve) => server.stdout.once('data', resolve));
-const browser = await chromium.launch({ executablePath: chromiumPath() });
 
 /** Notes when the page's map has first drawn everything. */
 function watchFirstMap() {
@@ -56,7 +34,7 @@ async function moveAround() {
   }
 }
 
-async function openPage(address) {
+async function openPage(browser, address) {
   const context = await browser.newContext({ viewport });
   const page = await context.newPage();
   await page.addInitScript(watchFirstMap);
@@ -85,31 +63,27 @@ async function openPage(address) {
   };
 }
 
-const median = (values) => {
-  const sorted = [...values].sort((a, b) => a - b);
-  return (sorted[Math.floor((sorted.length - 1) / 2)] + sorted[Math.ceil((sorted.length - 1) / 2)]) / 2;
-};
-
-const pages = {
-  app: await openPage(`http://localhost:${port}/`),
-  bare: await openPage(`http://localhost:${port}/bench/bare.html`),
-};
-const results = { app: [], bare: [] };
-for (let round = 0; round < rounds; round++) {
-  for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
-}
-
 const labels = {
   start: 'First complete map, from navigation',
   work: 'Main thread, ten seconds of panning and zooming',
 };
 const limits = { start: 1.25, work: 1.15 };
-for (const [key, label] of Object.entries(labels)) {
-  const [app, bare] = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
-  console.log(
-    `${label}: app ${app.toFixed(0)} ms, bare renderer ${bare.toFixed(0)} ms, ratio ${(app / bare).toFixed(2)} (aim: ${limits[key]})`,
-  );
-}
 
-await browser.close();
-server.kill();
+export async function measureMap(browser, address) {
+  const pages = {
+    app: await openPage(browser, `${address}/`),
+    bare: await openPage(browser, `${address}/bench/bare.html`),
+  };
+  const results = { app: [], bare: [] };
+  for (let round = 0; round < rounds; round++) {
+    for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
+  }
+
+  for (const [key, label] of Object.entries(labels)) {
+    const [app, bare] = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
+    console.log(
+      `${label}: app ${app.toFixed(0)} ms, bare renderer ${bare.toFixed(0)} ms, ratio ${(app / bare).toFixed(2)} (aim: ${limits[key]})`,
+    );
+  }
+  for (const page of Object.values(pages)) await page.close();
+}

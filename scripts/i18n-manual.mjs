@@ -7,10 +7,11 @@ export const textsWithSameWords = [
   ['Add WFS source', 'Add WFS Source'],
   ['Add WMS / WMTS source', 'Add WMS/WMTS Source'],
   ['Area Units', 'Area units'],
-  ['Assignment — Area', 'Assignment area', 'Assignment Area'],
-  ['Assignment — Line', 'Assignment line', 'Assignment Line'],
+  ['Assignment — Area', 'Assignment area', 'Assignment Area', 'Assignment (area)'],
+  ['Assignment — Line', 'Assignment line', 'Assignment Line', 'Assignment (line)'],
   ['Average waypoint', 'Average Waypoint'],
   ['Bearing', 'bearing'],
+  ['Bearing Line', 'Bearing line'],
   ['Bearing From Heading', 'Bearing from heading'],
   ['Bearing sight', 'Bearing Sight'],
   ['Bearing Units', 'Bearing units'],
@@ -51,6 +52,8 @@ export const textsWithSameWords = [
   ['Map Layers', 'Map layers'],
   ['Map legend', 'Map Legend'],
   ['Map name', 'Map name…'],
+  ['Marker', 'marker'],
+  ['Move to folder', 'Move to Folder…'],
   ['New Folder', '+ New folder…'],
   ['— None —', 'None'],
   ['Not connected', 'Not connected.'],
@@ -67,6 +70,8 @@ export const textsWithSameWords = [
   ['Share Field Location', 'Share field location'],
   ['Share location', 'Share Location'],
   ['Track Recording Detail', 'Track recording detail'],
+  ['Team Size', 'Team size'],
+  ['Previous Efforts', 'Previous efforts'],
 ];
 
 /** Texts with a key of their own, used by page markers and `translateKey`. They are always in the catalogue. */

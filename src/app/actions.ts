@@ -3,6 +3,7 @@ import { qAlert, qConfirm, qPrompt } from '../core/dialogs';
 import { openPermissionsMenu } from '../core/permissions/permission-modal';
 import { quarlUndo } from '../core/undo-banner';
 import { mapActions } from '../map/actions';
+import { objectActions } from '../objects/actions';
 import { offlineActions } from '../offline/actions';
 import { shellActions } from '../shell/actions';
 import { clearCache } from './clear-all-data';
@@ -11,4 +12,12 @@ import { settingsActions } from './settings-actions';
 
 const coreActions = { qAlert, qConfirm, qPrompt, openPermissionsMenu, quarlUndo, clearCache: () => clearCache() };
 
-export const actions = [coreActions, frameActions, settingsActions, mapActions, offlineActions, shellActions];
+export const actions = [
+  coreActions,
+  frameActions,
+  settingsActions,
+  mapActions,
+  objectActions,
+  offlineActions,
+  shellActions,
+];

@@ -3,6 +3,10 @@ import * as dialogs from '../core/dialogs';
 import { setHost } from '../core/host';
 import { saveSettings } from '../core/settings/settings-storage';
 import { accountRecordKey, kvStore } from '../core/storage/key-value-store';
+import { deleteObject } from '../objects/store/deletion';
+import { addMapObject } from '../objects/store/local-changes';
+import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from '../objects/store/persistence';
+import { eventually } from '../testing/eventually';
 import { clearCache, reloadWhenCleared } from './clear-all-data';
 import { deleteAllExports } from './later-features';
 
@@ -55,6 +59,23 @@ test('nothing that is saved during or after the clearing comes back, but a renew
   expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);
 });
 
+test('map items that are being saved while all is cleared do not come back', async () => {
+  const add = (lat: number) => addMapObject({ type: 'marker', latlng: { lat, lng: 8 } });
+  await loadMapItems();
+  add(1);
+  await persistMapItems();
+  add(2); // this save is under way
+  scheduleObjectsSave(); // and this one waits
+  await clearCache(() => {
+    add(3);
+    deleteObject(add(4).id);
+    flushObjectsSave();
+  });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await kvStore.keys()).toEqual([...kept].sort());
+  expect(localStorage.getItem('quarl_tombstones_v1')).toBeNull();
+});
+
 test('a step that fails is reported before the reload, and the others run', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(kvStore, 'removeItem').mockRejectedValue(new Error('locked'));
@@ -80,5 +101,5 @@ test('the app in another tab starts again as well', async () => {
   const reloadOther = vi.fn();
   reloadWhenCleared(reloadOther);
   await clearCache(vi.fn());
-  await vi.waitFor(() => expect(reloadOther).toHaveBeenCalled());
+  await eventually(() => expect(reloadOther).toHaveBeenCalled());
 });

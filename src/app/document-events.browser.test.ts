@@ -5,15 +5,21 @@ import { addPageActions, bindControls } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
 import { isPanelOpen, setPanelOpen } from '../core/sheets';
 import { mapActions } from '../map/actions';
-import { activeTool } from '../map/map-hooks';
+import { objectActions } from '../objects/actions';
+import { armTool } from '../objects/drawing/tool-control';
+import { sketch } from '../objects/drawing/tool-state';
+import { openObjectEditor } from '../objects/editor/edit-dialog';
+import { changeItemStyle, itemStyle } from '../objects/editor/item-style';
+import { openEditStyle } from '../objects/editor/style-editor';
 import { showPageFrame } from '../testing/page-frame';
 import { initEvents } from './document-events';
-import { draftPoints, endMeasureTool, freehandStrokes, removeLastDraftPoint } from './event-hooks';
+import { endMeasureTool } from './event-hooks';
 import { frameActions } from './frame-actions';
 
-const drawing = { _qToolExit: vi.fn(), _qToolUndo: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
+const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
+const frame: Record<string, (...args: never[]) => unknown> = { ...frameActions, ...objectActions };
 const openPanels = () => [...document.querySelectorAll('[role=dialog].open')].map((panel) => panel.id);
-const run = (action: string) => frameActions[action]?.();
+const run = (action: string) => frame[action]?.();
 const click = (id: string) => document.getElementById(id)?.click();
 
 function press(key: string, options: KeyboardEventInit = {}, target: Element = document.body): KeyboardEvent {
@@ -23,7 +29,7 @@ function press(key: string, options: KeyboardEventInit = {}, target: Element = d
 }
 
 beforeAll(() => {
-  addPageActions({ ...frameActions, ...mapActions, ...drawing });
+  addPageActions({ ...frame, ...mapActions, ...watched });
   // The document keeps its listeners from test to test, so they are added once.
   showPageFrame();
   initEvents();
@@ -105,6 +111,20 @@ test('Escape closes the sheet over the Layers panel before the panel', () => {
   expect(openPanels()).toEqual([]);
 });
 
+test('Escape leaves the style editor without its changes, then the edit dialog, and only then the sheets', () => {
+  run('openGearPanel');
+  openObjectEditor({ type: 'marker', color: '#2563eb' });
+  openEditStyle();
+  changeItemStyle({ color: '#111827' });
+  press('Escape');
+  expect(itemStyle().color).toBe('#2563eb');
+  expect(openPanels()).toEqual(['gearPanel', 'editDialog']);
+  press('Escape');
+  expect(openPanels()).toEqual(['gearPanel']);
+  press('Escape');
+  expect(openPanels()).toEqual([]);
+});
+
 test('a tool that fails to end does not keep the sheets open', () => {
   endMeasureTool.connect(() => {
     throw new Error('no map');
@@ -114,29 +134,30 @@ test('a tool that fails to end does not keep the sheets open', () => {
   expect(isPanelOpen('gearPanel')).toBe(false);
 });
 
+const point = { lat: 46, lng: 8 };
+
 test('with unsaved strokes, Escape and undo belong to the drawing bar', () => {
-  activeTool.connect(() => 'freedraw');
-  freehandStrokes.connect(() => [[]]);
+  armTool('freedraw', { freehandStrokes: [[point], [point]] });
   run('openGearPanel');
   press('Escape');
   press('z', { ctrlKey: true });
-  expect(drawing._qToolExit).toHaveBeenCalledOnce();
-  expect(drawing._qToolUndo).toHaveBeenCalledOnce();
+  expect(watched._qToolExit).toHaveBeenCalledOnce();
+  expect(sketch.freehandStrokes).toHaveLength(1);
   expect(isPanelOpen('gearPanel')).toBe(true);
 });
 
 test('Backspace removes a point that was drawn; Ctrl+Z without one undoes the last deletion', () => {
-  const removed = vi.fn();
-  removeLastDraftPoint.connect(removed);
   press('Backspace');
   press('Z', { ctrlKey: true, shiftKey: true });
-  expect(drawing.quarlUndo).not.toHaveBeenCalled();
+  expect(watched.quarlUndo).not.toHaveBeenCalled();
   press('z', { metaKey: true });
-  expect(drawing.quarlUndo).toHaveBeenCalledOnce();
+  expect(watched.quarlUndo).toHaveBeenCalledOnce();
 
-  draftPoints.connect(() => [{}]);
+  armTool('line', { draftPoints: [point, point] });
   press('Backspace');
-  expect(removed).toHaveBeenCalledOnce();
+  press('z', { metaKey: true });
+  expect(sketch.draftPoints).toEqual([]);
+  expect(watched.quarlUndo).toHaveBeenCalledOnce();
 });
 
 test('keys typed into a field, or with another modifier, start nothing', () => {
@@ -144,9 +165,9 @@ test('keys typed into a field, or with another modifier, start nothing', () => {
   expect(press('Backspace', {}, field).defaultPrevented).toBe(false);
   press('M', { shiftKey: true }, field);
   press('M', { shiftKey: true, ctrlKey: true });
-  expect(drawing.startAdd).not.toHaveBeenCalled();
+  expect(watched.startAdd).not.toHaveBeenCalled();
   press('M', { shiftKey: true });
-  expect(drawing.startAdd).toHaveBeenCalledExactlyOnceWith('marker');
+  expect(watched.startAdd).toHaveBeenCalledExactlyOnceWith('marker');
 });
 
 test('an emptied map title is stored as "Untitled Map"', () => {

@@ -4,26 +4,21 @@ import { recordError } from '../core/error-log';
 import { runPageAction } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { hideContextMenu, isDesktopLayout, isPanelOpen } from '../core/sheets';
+import { hideContextMenu, isDesktopLayout } from '../core/sheets';
 import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
-import { activeTool, closeObjectMenu } from '../map/map-hooks';
+import { closeObjectMenu } from '../map/map-hooks';
 import { leaveLayerSheet } from '../map/picker/layers-panel';
+import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/drawing/tool-control';
+import { undoableSteps } from '../objects/drawing/tool-state';
+import { leaveObjectEditor } from '../objects/editor/edit-dialog';
+import { flushObjectsSave } from '../objects/store/persistence';
 import { initDrawer } from '../shell/drawer';
-import {
-  closeBearingTool,
-  draftPoints,
-  endMeasureTool,
-  exitPointInfo,
-  freehandStrokes,
-  measurePoints,
-  removeLastDraftPoint,
-  resetDrawingTools,
-  resetRoutePlan,
-} from './event-hooks';
+import { closeBearingTool, endMeasureTool, exitPointInfo, resetRoutePlan } from './event-hooks';
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);
   document.addEventListener('keydown', handleKey);
+  document.addEventListener('visibilitychange', () => document.hidden && flushObjectsSave());
   document.getElementById('mapTitle')?.addEventListener('change', ({ target }) => {
     const field = target as HTMLInputElement;
     settings.mapTitle = field.value.trim() ? field.value : 'Untitled Map';
@@ -49,7 +44,7 @@ function handleKey(event: KeyboardEvent): void {
   // A dialog that has just closed on this key has prevented its default.
   if (event.defaultPrevented || isDialogOpen()) return;
   if (event.key === 'Escape') {
-    if (!leaveLayerSheet()) leaveEverything();
+    if (!leaveObjectEditor() && !leaveLayerSheet()) leaveEverything();
     return;
   }
   if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
@@ -69,17 +64,14 @@ function handleKey(event: KeyboardEvent): void {
   }
 }
 
-const hasFreehandStrokes = (): boolean => activeTool() === 'freedraw' && freehandStrokes().length > 0;
-
 function removeLastStep(isUndo: boolean): void {
-  if (hasFreehandStrokes()) void runPageAction('_qToolUndo');
-  else if (draftPoints().length > 0 || measurePoints().length > 0) removeLastDraftPoint();
+  if (undoableSteps().length > 0) undoToolStep();
   else if (isUndo) void runPageAction('quarlUndo');
 }
 
 /** Escape. Unsaved strokes are asked about first; otherwise every tool ends and every sheet closes, in this order. */
 function leaveEverything(): void {
-  if (hasFreehandStrokes()) {
+  if (hasUnsavedStrokes()) {
     void runPageAction('_qToolExit');
     return;
   }
@@ -104,7 +96,6 @@ function leaveEverything(): void {
     'closeTeamPanel',
     'closeTeamSyncPanel',
     'closeTeamChatPanel',
-    () => isPanelOpen('editStyleDialog') && void runPageAction('closeEditStyle', true),
     'closeMarkerDetail',
     () => void runPageAction('_finishMarkerMove', false),
     closeGpsActionsMenu,

@@ -6,15 +6,7 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-// Drawing
-export const freehandStrokes = hook('freehandStrokes', (): unknown[] => []);
-export const draftPoints = hook('draftPoints', (): unknown[] => []);
-/** Removes the last point being drawn, else the last one being measured, and says so. */
-export const removeLastDraftPoint = hook('removeLastDraftPoint', nothing);
-export const resetDrawingTools = hook('resetDrawingTools', nothing);
-
 // Measuring, navigation and point info
-export const measurePoints = hook('measurePoints', (): unknown[] => []);
 export const endMeasureTool = hook('endMeasureTool', nothing);
 export const resetRoutePlan = hook('resetRoutePlan', nothing);
 export const closeBearingTool = hook('closeBearingTool', nothing);

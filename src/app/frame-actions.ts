@@ -1,13 +1,13 @@
 /** The page actions of the frame: the drawer, the menu at the locate button, and the panels still without content. */
 import { closeOtherSheets, closePanel, openPanel, togglePanel } from '../core/sheets';
 import { closeGpsActionsMenu, toggleGpsActions } from '../location/gps-actions-menu';
-import './frame.css';
 
-/** Each feature that fills its panel brings these two actions itself: its line goes then. */
+/**
+ * Each feature that fills its panel brings these two actions itself: its line goes then, and `hidden` from its button in
+ * the Tools sheet.
+ */
 const emptyPanels: [panel: string, open: typeof openPanel, openAction: string, closeAction: string][] = [
   ['searchOverlay', togglePanel, 'toggleSearch', 'closeSearch'],
-  ['addObjMenu', togglePanel, 'toggleAddMenu', 'closeAddMenu'],
-  ['objPanel', openPanel, 'openObjPanel', 'closeObjPanel'],
   ['measurePanel', togglePanel, 'toggleMeasure', 'closeMeasure'],
   ['savedMapsPanel', openPanel, 'openSavedMapsPanel', 'closeSavedMapsPanel'],
   ['gearPanel', openPanel, 'openGearPanel', 'closeGearPanel'],
@@ -15,7 +15,6 @@ const emptyPanels: [panel: string, open: typeof openPanel, openAction: string, c
   ['teamPanel', openPanel, 'openTeamPanel', 'closeTeamPanel'],
   ['teamSyncPanel', openPanel, 'openTeamSyncPanel', 'closeTeamSyncPanel'],
   ['teamChatPanel', openPanel, 'openTeamChatPanel', 'closeTeamChatPanel'],
-  ['markerDetailSheet', openPanel, 'openMarkerDetail', 'closeMarkerDetail'],
   ['printPanel', openPanel, 'openPrintPanel', 'closePrintPanel'],
 ];
 

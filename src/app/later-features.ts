@@ -22,7 +22,6 @@ export const setUtmGridOpacity = hook('setUtmGridOpacity', (_opacity: number): v
 
 // Overlays
 export type OverlayLayer = { addTo(map: MapView): unknown; setOpacity(opacity: number): unknown };
-export const findOverlayLayer = hook('findOverlayLayer', (_key: string): OverlayLayer | undefined => undefined);
 export const basemapOverlayLayer = hook('basemapOverlayLayer', (_key: string): OverlayLayer | undefined => undefined);
 export const archiveOverlayLayer = hook(
   'archiveOverlayLayer',

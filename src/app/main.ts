@@ -5,14 +5,15 @@ import { markBootStep } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
 import { installGlobalErrorHooks } from '../core/error-log';
 import { setHost } from '../core/host';
-import { addPageActions, bindControls } from '../core/page-actions';
-import { startOnboarding } from '../core/permissions/onboarding';
-import { actions } from './actions';
+import { bindControls } from '../core/page-actions';
+import { startOnboarding } from '../core/permissions/permission-record';
+import { followOtherPages } from '../objects/store/persistence';
 import { reloadWhenCleared } from './clear-all-data';
+import './frame.css';
+import { loadPanels, loadPanelsWhenUsed } from './load-panels';
 import { setPageGlobals } from './page-globals';
 import { quietConsole } from './quiet-console';
 import { installDeveloperConsole } from './start-hooks';
-import { enhanceAfterInit } from './startup/after-init';
 import { hideBootSplash } from './startup/boot-screen';
 import { init } from './startup/init';
 import { connectHooks } from './wiring';
@@ -23,9 +24,10 @@ installGlobalErrorHooks();
 setPageGlobals();
 setHost(detectHost());
 startOnboarding();
-for (const group of actions) addPageActions(group);
+loadPanelsWhenUsed();
 bindControls(document);
 reloadWhenCleared();
+followOtherPages();
 
 async function start(): Promise<void> {
   try {
@@ -36,6 +38,7 @@ async function start(): Promise<void> {
   markBootStep('init:done');
   hideBootSplash();
   try {
+    const { enhanceAfterInit } = await loadPanels();
     enhanceAfterInit();
   } catch (error) {
     console.warn('[enhance]', error);

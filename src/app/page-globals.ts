@@ -1,4 +1,5 @@
 /** Window globals for the developer console, support and the native shells. Page actions are globals as well. */
+import { getArchiveReadPath, setArchiveReadPath } from '../archives/archive-reader';
 import { formatBootTrace, listBootMarks } from '../core/boot-trace';
 import { formatErrorReport, getErrorLog, recordError } from '../core/error-log';
 import { settings } from '../core/settings/settings';
@@ -8,10 +9,18 @@ import { activeTool } from '../map/map-hooks';
 import { currentMap, type MapView } from '../map/map-view';
 import { mapDiagnostics } from '../map/renderer/map-diagnostics';
 import { quarlTileHalo } from '../map/renderer/tile-halo';
+import { registeredArchives } from '../map/styles/registered-archives';
 
 declare global {
   /** True from page load until the first run's defaults are applied. */
   var _QB_FIRST_RUN: boolean | undefined;
+}
+
+/** How archives of the native store are read: "bridge" or "http". Without a mode, it only tells. */
+function switchArchiveReadPath(mode?: string): string {
+  if (mode === undefined) return getArchiveReadPath();
+  registeredArchives().clear();
+  return setArchiveReadPath(mode);
 }
 
 export function setPageGlobals(): void {
@@ -23,6 +32,7 @@ export function setPageGlobals(): void {
     quarlRecordError: recordError,
     quarlMapDiagnostics: mapDiagnostics,
     quarlTileHalo,
+    quarlArchiveReadPath: switchArchiveReadPath,
   });
 }
 

@@ -1,8 +1,9 @@
 /** Puts the overlays that were on back on the map, with their opacity. */
 import { recordError } from '../core/error-log';
 import { type OverlayStateEntry, settings } from '../core/settings/settings';
-import { syncOverlays } from '../map/map-hooks';
+import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
+import { syncOverlays } from '../map/overlays/sync-overlays';
 import * as features from './later-features';
 import { showText, showTick } from './settings-controls';
 
@@ -37,7 +38,7 @@ async function restoreArchive(map: MapView, key: string, entry: OverlayStateEntr
 }
 
 function restoreCatalogOverlay(map: MapView, key: string, entry: OverlayStateEntry): void {
-  const layer = features.findOverlayLayer(key);
+  const layer = overlayLayers.get(key);
   if (!layer) return;
   const controls = overlayControlIds.get(key);
   if (hasOpacity(entry)) {

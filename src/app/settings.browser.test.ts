@@ -1,13 +1,17 @@
 import { html, render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { mountArchive } from '../archives/archive-reader';
 import { settings } from '../core/settings/settings';
-import { type MountedArchive, mountArchive } from '../map/basemaps/archive-hooks';
+import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
 import { setCurrentMap } from '../map/map-view';
 import { registeredArchives } from '../map/styles/registered-archives';
+import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
 import * as features from './later-features';
 import { settingsActions as actions } from './settings-actions';
+
+vi.mock(import('../archives/archive-reader'), { spy: true });
 
 const root = document.documentElement;
 const find = <Kind extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as Kind;
@@ -139,16 +143,14 @@ test('overlays come back with their opacity, also when one of them fails', async
   });
   settings.baseLayer = 'osm';
   setCurrentMap({} as never);
-  features.findOverlayLayer.connect((key) => {
-    if (key === 'broken') throw new Error('broken');
-    return key === 'hillshade' ? layer(key) : undefined;
-  });
+  overlayLayers.set('hillshade', layer('hillshade') as never);
+  overlayLayers.set('broken', {} as never);
   features.basemapOverlayLayer.connect(layer);
   features.archiveOverlayLayer.connect(async (id) => layer(`archive ${id}`));
   features.addToOverlayOrder.connect((key) => shown.push(`ordered ${key}`));
   features.toggleUtmGrid.connect(() => shown.push('grid'));
   settings.overlayState = {
-    broken: { on: true },
+    broken: { on: true, opacity: 1 },
     hillshade: { on: false, opacity: 0.4 },
     'base:osm': { on: true, opacity: 0.5 },
     'base:topo': { on: false },
@@ -157,16 +159,15 @@ test('overlays come back with their opacity, also when one of them fails', async
     utmGrid: { on: true },
   };
   applySettings();
-  await vi.waitFor(() => expect(shown).toContain('ordered archive:7'));
+  await eventually(() => expect(shown).toContain('ordered archive:7'));
   expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7', 'ordered archive:7']);
 });
 
 test('an archive basemap is switched to again only until it is open', async () => {
-  const mount = vi.fn(async () => ({ record: { tileType: 2 } }) as MountedArchive);
-  mountArchive.connect(mount);
+  const mount = vi.mocked(mountArchive).mockResolvedValue({ record: { tileType: 2 } } as never);
   settings.baseLayer = 'archive:7';
   applySettings();
-  await vi.waitFor(() => expect(registeredArchives().size).toBe(1));
+  await eventually(() => expect(registeredArchives().size).toBe(1));
   applySettings();
   expect(mount).toHaveBeenCalledExactlyOnceWith('7');
 });

@@ -8,16 +8,9 @@ const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
 // Archives and offline maps
-export const registerPmtilesProtocol = hook('registerPmtilesProtocol', nothing);
-export const requestPersistentStorage = hook('requestPersistentStorage', nothing);
 export const bootstrapBundledArchives = hook(
   'bootstrapBundledArchives',
   async (_folder: string, _onProgress: undefined, _options: { stamp: string }): Promise<unknown[]> => [],
-);
-export const loadOfflineArchives = hook('loadOfflineArchives', nothingLater);
-export const probeNativeArchives = hook(
-  'probeNativeArchives',
-  async (): Promise<{ available: boolean; reason?: string; freeBytes?: number }> => ({ available: false }),
 );
 export type DownloadJobEvent =
   | { type: 'done'; record?: { name?: string; size?: number } }
@@ -34,12 +27,9 @@ export const sweepOrphanArchiveFiles = hook('sweepOrphanArchiveFiles', async () 
 
 // Map
 export const registerSlopeWmsProtocols = hook('registerSlopeWmsProtocols', nothing);
-export const scheduleObjectLayerSync = hook('scheduleObjectLayerSync', nothing);
 
 // Map items and saved maps
-export const loadMapItems = hook('loadMapItems', nothingLater);
 export const loadSavedMaps = hook('loadSavedMaps', nothingLater);
-export const renderObjectsList = hook('renderObjectsList', nothing);
 export const installPrintEntryPoints = hook('installPrintEntryPoints', nothing);
 export const sweepNativeStorage = hook('sweepNativeStorage', async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
 

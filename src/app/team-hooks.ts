@@ -1,5 +1,6 @@
 /** What start-up and the team's callbacks call of Team Sync, the TAK links and cloud sync, as `start-hooks` does. */
 import { hook } from '../core/hook';
+import type { MapObject } from '../objects/store/map-object';
 
 const nothing = (): void => {};
 
@@ -7,12 +8,9 @@ export type TeamNotice = { title?: string; text?: string; lat?: number; lon?: nu
 export type CotDetection = { cot_type?: string; score?: number; callsign?: string; lat?: number; lon?: number };
 
 export type TeamSyncHostCallbacks = {
-  getAllObjects(): unknown[];
+  getAllObjects(): readonly MapObject[];
   onObjectReceived(record: unknown, source: string): void;
   onObjectDeleted(id: string, source: string): void;
-  onLocalEdit(): void;
-  onLocalDelete(id: string): void;
-  onLocalUpsert(item: { id?: string | number }): void;
   onPeersChange(): void;
   onStatusChange(): void;
   onDroneJoin(id: string): void;
@@ -37,12 +35,3 @@ export const renderRadioStatus = hook('renderRadioStatus', nothing);
 export const publishUasGeometry = hook('publishUasGeometry', (_items: unknown[]): void => {});
 export const receiveChatMessage = hook('receiveChatMessage', (_message: unknown): void => {});
 export const showSyncNotice = hook('showSyncNotice', (_notice: TeamNotice, _onTap?: () => void): void => {});
-
-export const getMapObjects = hook('getMapObjects', (): unknown[] => []);
-export const applyRemoteItem = hook('applyRemoteItem', (_record: unknown, _source: string): void => {});
-export const removeRemoteObject = hook('removeRemoteObject', (_id: string, _source: string): void => {});
-/** Whether a delete that came from elsewhere is being passed on at this moment. */
-export const isResendingDelete = hook('isResendingDelete', (_id: string): boolean => false);
-export const nudgeCloudSync = hook('nudgeCloudSync', nothing);
-export const buryItem = hook('buryItem', (_id: string): void => {});
-export const unburyItem = hook('unburyItem', (_id: string): void => {});

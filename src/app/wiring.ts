@@ -1,17 +1,34 @@
-/** Connects the calls from base modules to the features above them. */
+/** Connects the calls from base modules to the features above them, as far as the first view of the map needs them. */
 
-import { applyItemLabels, publishMap, redrawBaseLayerStack, renderCenterReadout } from '../map/map-hooks';
-import { renderBaseLayerStack } from '../map/picker/base-layer-stack';
-import * as quickActions from '../shell/quick-actions';
-import { applyLabelSize, applyLabelVisibility } from './item-labels';
+import * as map from '../map/map-hooks';
+import { applyLabelSize, applyLabelVisibility } from '../objects/layers/item-labels';
+import { syncObjectLayers, watchObjectChanges } from '../objects/layers/object-layers';
+import { ensurePinImages, installMissingImageResolver } from '../objects/layers/pin-images';
+import { findObject } from '../objects/store/object-store';
+import { renderCenterReadout } from '../shell/center-readout';
+import { loadPanels } from './load-panels';
 import * as pageGlobals from './page-globals';
 
+/** A tap on an item can come before its panel is there. */
+function openItemsLater(ids: string[]): boolean {
+  if (!ids.some(findObject)) return false;
+  loadPanels().then(
+    () => map.openClickedItems(ids),
+    () => {}, // the user has been told
+  );
+  return true;
+}
+
 export function connectHooks(): void {
-  publishMap.connect(pageGlobals.publishMap);
-  redrawBaseLayerStack.connect(renderBaseLayerStack);
-  renderCenterReadout.connect(quickActions.renderCenterReadout);
-  applyItemLabels.connect(() => {
+  map.publishMap.connect(pageGlobals.publishMap);
+  map.renderCenterReadout.connect(renderCenterReadout);
+  map.applyItemLabels.connect(() => {
     applyLabelVisibility();
     applyLabelSize();
   });
+  map.ensurePinImages.connect(ensurePinImages);
+  map.installMissingImageResolver.connect(installMissingImageResolver);
+  map.syncObjectLayers.connect(syncObjectLayers);
+  map.openClickedItems.connect(openItemsLater);
+  watchObjectChanges();
 }

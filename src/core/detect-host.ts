@@ -16,6 +16,7 @@ export function detectHost(): Host {
       keepAwake: plugins.KeepAwake as Host['keepAwake'],
       location: plugins.QuarlLocation as Host['location'],
       notices: plugins.QuarlTakMesh as Host['notices'],
+      archiveFiles: plugins.QuarlArchiveFs as Host['archiveFiles'],
     };
   }
   return { kind: runsInDesktopShell() ? 'desktop' : 'web' };

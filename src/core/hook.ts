@@ -4,7 +4,7 @@ import { moduleState } from './module-state';
 /** The hooks that nothing is connected to. */
 export const unansweredHooks = new Set<string>();
 
-/** Until the hook is connected, and in tests, `standIn` answers. */
+/** Until the hook is connected, and in tests, `standIn` answers. What needs a feature stays hidden while it isn't there. */
 export function hook<Args extends unknown[], Result>(name: string, standIn: (...args: Args) => Result) {
   const state = moduleState(() => ({ target: standIn }));
   unansweredHooks.add(name);
@@ -12,5 +12,6 @@ export function hook<Args extends unknown[], Result>(name: string, standIn: (...
     state.target = target;
     unansweredHooks.delete(name);
   };
-  return Object.assign((...args: Args): Result => state.target(...args), { connect });
+  const isConnected = (): boolean => !unansweredHooks.has(name);
+  return Object.assign((...args: Args): Result => state.target(...args), { connect, isConnected });
 }

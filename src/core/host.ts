@@ -1,5 +1,5 @@
 /** What the shell around the page can do. Code asks for an ability, not for the kind of shell. */
-import type { KeepAwakePlugin, LocationPlugin, NoticePlugin } from './host-plugins';
+import type { ArchiveFilesPlugin, KeepAwakePlugin, LocationPlugin, NoticePlugin } from './host-plugins';
 import { moduleState } from './module-state';
 
 export type Host = {
@@ -7,6 +7,7 @@ export type Host = {
   keepAwake?: KeepAwakePlugin;
   location?: LocationPlugin;
   notices?: NoticePlugin;
+  archiveFiles?: ArchiveFilesPlugin;
 };
 
 const state = moduleState(() => ({ host: { kind: 'web' } as Host }));

@@ -31,6 +31,7 @@ export const appIcons = new Map(
     back: 'arrow_back',
     close: 'close',
     visibility: 'visibility',
+    visibility_off: 'visibility_off',
     overflow: 'more_vert',
     marker: 'location_on',
     line: 'polyline',

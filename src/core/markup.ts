@@ -1,12 +1,22 @@
 /** Markup made by code. Values are put in as text; only this module inserts ready markup. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { iconSpan } from './icons';
 
-export { html, nothing, type TemplateResult };
+export { html, nothing, repeat, type TemplateResult };
 
 /** An icon of the app's set, or the thumbnail of a basemap or overlay key. */
-export const icon = (name: string, size?: number, label?: string) => unsafeHTML(iconSpan(name, label, size));
+export const icon = (name: string, size?: number, label?: string): TemplateResult =>
+  fixedMarkup(iconSpan(name, label, size));
+
+/** Lists draw hundreds of icons: each markup is parsed once. */
+const fixedTemplates = new Map<string, TemplateResult>();
+function fixedMarkup(markup: string): TemplateResult {
+  const template = fixedTemplates.get(markup) ?? html(Object.assign([markup], { raw: [markup] }));
+  fixedTemplates.set(markup, template);
+  return template;
+}
 
 /** A translated sentence made by `translateHtml`, which has escaped all but its fragments. */
 export const translatedHtml = (markup: string) => unsafeHTML(markup);

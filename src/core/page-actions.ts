@@ -3,10 +3,18 @@
  * arguments; after them, `change` and `input` pass the control's value, or a checkbox's state.
  */
 import { recordError } from './error-log';
+import { moduleState } from './module-state';
 
 // biome-ignore lint/suspicious/noExplicitAny: each action checks the arguments that its markup passes
 type PageAction = (...args: any[]) => unknown;
 const actions = new Map<string, PageAction>();
+
+/** Adds the actions that aren't there at the start; undefined once they are, or when all were. */
+const state = moduleState(() => ({ loadMore: undefined as (() => Promise<unknown>) | undefined }));
+
+export function setActionLoader(loadMore?: () => Promise<unknown>): void {
+  state.loadMore = loadMore;
+}
 
 /** The native shells and the developer console call actions as window globals. */
 export function addPageActions(added: Record<string, PageAction>): void {
@@ -22,6 +30,7 @@ export const findPageAction = (name: string): PageAction | undefined => actions.
 /** Runs an action by name; a missing one is skipped, a failing one is recorded. */
 export async function runPageAction(name: string, ...args: unknown[]): Promise<void> {
   try {
+    if (!actions.has(name)) await state.loadMore?.();
     await actions.get(name)?.(...args);
   } catch (error) {
     recordError(error, `action/${name}`);
@@ -30,12 +39,20 @@ export async function runPageAction(name: string, ...args: unknown[]): Promise<v
 
 const controlEvents = ['click', 'change', 'input'] as const;
 
-/** A control whose actions are all missing from this build is hidden. */
+const findControls = (root: ParentNode) =>
+  root.querySelectorAll<HTMLInputElement>('[data-click], [data-change], [data-input]');
+
+/** Hides each control whose actions are all missing from this build. */
+export function hideDeadControls(root: ParentNode): void {
+  for (const control of findControls(root)) {
+    if (!controlEvents.some((event) => actions.has(control.dataset[event] ?? ''))) control.hidden = true;
+  }
+}
+
 export function bindControls(root: ParentNode): void {
-  for (const control of root.querySelectorAll<HTMLInputElement>('[data-click], [data-change], [data-input]')) {
-    const bound = controlEvents.filter((event) => actions.has(control.dataset[event] ?? ''));
-    if (bound.length === 0) control.hidden = true;
-    for (const event of bound) {
+  if (!state.loadMore) hideDeadControls(root);
+  for (const control of findControls(root)) {
+    for (const event of controlEvents.filter((name) => control.dataset[name])) {
       control.addEventListener(event, () => {
         const args: unknown[] = JSON.parse(control.dataset.args ?? '[]');
         if (event !== 'click') args.push(control.type === 'checkbox' ? control.checked : control.value);

@@ -42,6 +42,8 @@ const followers = new Map<string, { backdrop: string; backdropClass?: string; bu
   ['teamChatPanel', { backdrop: 'teamChatBackdrop' }],
   ['markerDetailSheet', { backdrop: 'markerDetailBackdrop', backdropClass: 'show' }],
   ['settingsModal', { backdrop: 'settingsBackdrop' }],
+  ['editDialog', { backdrop: 'editBackdrop', backdropClass: 'show' }],
+  ['editStyleDialog', { backdrop: 'editStyleBackdrop', backdropClass: 'show' }],
 ]);
 
 /** What had the focus when a panel opened. */
@@ -96,6 +98,9 @@ export function openPanel(id: string): void {
   closeOtherSheets(id);
   setPanelAndFollowersOpen(id, true);
 }
+
+/** Opens a panel over the others, which stay open below it. */
+export const openPanelOver = (id: string): void => setPanelAndFollowersOpen(id, true);
 
 export const closePanel = (id: string): void => setPanelAndFollowersOpen(id, false);
 

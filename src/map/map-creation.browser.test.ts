@@ -1,6 +1,7 @@
 import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { services } from '../core/services';
+import { eventually } from '../testing/eventually';
 import { defaultBaseKey } from './basemaps/basemap-table';
 import { setCurrentBase } from './basemaps/layer-catalogue';
 import { createMapView } from './map-creation';
@@ -82,7 +83,7 @@ test('map items are drawn although the tiles of the basemap never answer', async
   await currentMap()?.once('style.load');
   expect(drawItems).not.toHaveBeenCalled();
   markMapReady(); // as start-up does when it stops waiting
-  await vi.waitFor(() => expect(drawItems).toHaveBeenCalledOnce());
+  await eventually(() => expect(drawItems).toHaveBeenCalledOnce());
 });
 
 test('a renderer that has changed inside still draws the map', async () => {
@@ -98,7 +99,7 @@ test('a renderer that has changed inside still draws the map', async () => {
     });
   });
   const map = await openMap(5);
-  await vi.waitFor(() => expect(mapDiagnostics.tileCoverage).toMatchObject({ applied: false, via: 'gave-up' }));
+  await eventually(() => expect(mapDiagnostics.tileCoverage).toMatchObject({ applied: false, via: 'gave-up' }));
   restore();
   expect(drawnPlaces(map)).not.toHaveLength(0);
   expect(report).toHaveBeenCalledOnce();

@@ -11,7 +11,6 @@ const nothing = (): void => {};
 
 // Drawn again after every style load, in this order
 export const ensurePinImages = hook('ensurePinImages', nothing);
-export const syncOverlays = hook('syncOverlays', nothing);
 export const applyStyleTweaks = hook('applyStyleTweaks', nothing);
 export const syncObjectLayers = hook('syncObjectLayers', nothing);
 export const syncDraftLayers = hook('syncDraftLayers', nothing);
@@ -55,8 +54,6 @@ export const updateElevationReadout = hook('updateElevationReadout', (_point: La
 export const updateDrawingReadout = hook('updateDrawingReadout', (_point: LatLng): void => {});
 /** A point drawn by moving the pointer with Shift held. */
 export const sketchTo = hook('sketchTo', (_point: LatLng): void => {});
-/** Vertices, strokes and circles that are drawn by dragging on the map's canvas. */
-export const installDraftGestures = hook('installDraftGestures', nothing);
 export const onMapRotated = hook('onMapRotated', nothing);
 export const endHeadingUp = hook('endHeadingUp', nothing);
 export const followOwnPosition = hook('followOwnPosition', nothing);

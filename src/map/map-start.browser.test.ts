@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
+import { eventually } from '../testing/eventually';
 import { prepareSmallMap, removeSmallMap } from '../testing/small-map';
 import { currentBaseKey } from './basemaps/layer-catalogue';
 import { initMap } from './map-start';
@@ -43,5 +44,5 @@ test('the network’s return rebuilds a style that was built without it, and els
   noteStyleBuiltOffline(true);
   commitStyleBuiltOffline();
   window.dispatchEvent(new Event('online'));
-  await vi.waitFor(() => expect(setStyle).toHaveBeenCalled());
+  await eventually(() => expect(setStyle).toHaveBeenCalled());
 });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
-import { syncOverlays } from '../map/map-hooks';
-import type { MapView } from '../map/map-view';
+import { type MapView, setCurrentMap } from '../map/map-view';
+import { eventually } from '../testing/eventually';
 import { loadFireHotspots } from './feed-hooks';
 import { initOverlayLayers } from './overlay-layers';
 import { overlayTable } from './overlay-table';
@@ -9,6 +9,9 @@ import { overlayTable } from './overlay-table';
 const map = {} as MapView;
 
 beforeEach(initOverlayLayers);
+
+/** Each redraw starts by asking for the style; without one it ends there. */
+const followDrawing = (onDraw: () => void) => setCurrentMap({ getStyle: () => void onDraw() } as never);
 
 test('there are 39 overlays, 33 of them with a layer of their own', () => {
   expect(overlayTable.size).toBe(39);
@@ -18,7 +21,7 @@ test('there are 39 overlays, 33 of them with a layer of their own', () => {
 test('an overlay loads its features once each time it is put on the map, before the overlays are drawn', () => {
   const steps: string[] = [];
   loadFireHotspots.connect((force) => void steps.push(`load ${force}`));
-  syncOverlays.connect(() => void steps.push('draw'));
+  followDrawing(() => steps.push('draw'));
   const layer = overlayLayers.get('fireHotspots');
   layer?.addTo(map);
   layer?.removeFrom(map);
@@ -28,10 +31,10 @@ test('an overlay loads its features once each time it is put on the map, before 
 
 test('the relief is drawn again when its elevation source has been chosen', async () => {
   const draw = vi.fn();
-  syncOverlays.connect(draw);
+  followDrawing(draw);
   overlayLayers.get('hillshade')?.addTo(map);
   expect(draw).toHaveBeenCalledTimes(1);
-  await vi.waitFor(() => expect(draw).toHaveBeenCalledTimes(2));
+  await eventually(() => expect(draw).toHaveBeenCalledTimes(2));
 });
 
 test('what a server is asked for is in the options of the layer', () => {

@@ -1,5 +1,5 @@
 /** Makes the layer objects of the overlays. What is on the map is drawn from them. */
-import { overlayLayers, wireLayerSync } from '../map/basemaps/layer-catalogue';
+import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import {
   createArcgisServiceLayer,
   createGeoJsonOverlay,
@@ -7,7 +7,7 @@ import {
   type TileLayer,
 } from '../map/basemaps/layer-objects';
 import { serviceUrl } from '../map/basemaps/tile-urls';
-import { syncOverlays } from '../map/map-hooks';
+import { syncOverlays, wireLayerSync } from '../map/overlays/sync-overlays';
 import { refreshTerrainSource } from '../map/styles/terrain-source';
 import {
   loadAvalancheForecast,

@@ -1,4 +1,5 @@
 /** The page actions of the workspace. */
+import { mapActionAt } from './map-action-at';
 import { centerMapHere, copyCenterCoords, cycleCenter } from './quick-actions';
 import { closeSettings, openSettings, openSettingsPage, settingsBack, showMapPart } from './settings-panel';
 
@@ -8,6 +9,7 @@ export const shellActions = {
   closeSettings,
   copyCenterCoords,
   cycleCenter,
+  mapActionAt,
   openSettings,
   openSettingsPage,
   settingsBack,

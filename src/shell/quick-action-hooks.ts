@@ -7,11 +7,6 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-// Map items
-export const persistMapItems = hook('persistMapItems', async (): Promise<boolean> => false);
-export type NewMarker = { type: 'marker'; latlng: LatLng; color: string; name: string };
-export const openObjectEditor = hook('openObjectEditor', (_marker: NewMarker): void => {});
-
 // Location
 export type LocationFix = { coords: { latitude: number; longitude: number; accuracy: number }; timestamp: number };
 /** The latest position of the user. */

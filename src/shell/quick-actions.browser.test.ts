@@ -1,16 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
+import { kvStore } from '../core/storage/key-value-store';
 import { updateElevationReadout } from '../map/map-hooks';
 import { type MapView, setCurrentMap } from '../map/map-view';
+import { closeEditDialog, editingObject } from '../objects/editor/edit-dialog';
+import { showPageFrame } from '../testing/page-frame';
+import { renderCenterReadout } from './center-readout';
 import * as features from './quick-action-hooks';
-import {
-  centerMapHere,
-  copyCenterCoords,
-  cycleCenter,
-  dropMarkerAtGPS,
-  persistMapFromDrawer,
-  renderCenterReadout,
-} from './quick-actions';
+import { centerMapHere, copyCenterCoords, cycleCenter, dropMarkerAtGPS, persistMapFromDrawer } from './quick-actions';
 
 const text = (id: string) => document.getElementById(id)?.textContent;
 const place = { lat: 47.5, lng: 11.25 };
@@ -22,7 +19,9 @@ beforeEach(() => {
     <span id="sbCoords">–°, –°</span><div id="sbZoom"><b class="zoom-value">Z4</b></div>
     <div id="drawer" class="open"><input id="mapTitle" /></div><button id="btnDropMarker"></button>`;
   map = { getCenter: vi.fn(() => place), getZoom: vi.fn(() => 11.6), setView: vi.fn(), flyTo: vi.fn() };
-  setCurrentMap(map as unknown as MapView);
+  // What else is drawn on it doesn't matter here.
+  const drawing = { getSource() {}, getLayer() {}, addSource() {}, addLayer() {}, getLayersOrder: () => [] };
+  setCurrentMap({ ...drawing, ...map } as unknown as MapView);
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -95,7 +94,6 @@ test('saving again under the same title replaces the saved map', async () => {
   const store = vi.fn(async () => {});
   features.savedMaps.connect(() => maps);
   features.persistSavedMaps.connect(store);
-  features.persistMapItems.connect(async () => true);
   const title = document.getElementById('mapTitle') as HTMLInputElement;
   const saveAs = async (name: string, objects: unknown[]) => {
     title.value = name;
@@ -116,12 +114,12 @@ test('saving again under the same title replaces the saved map', async () => {
 });
 
 test.each([
-  ['the items', async () => false, async () => {}, 0],
-  ['the saved maps', async () => true, () => Promise.reject(new Error('full')), 1],
-])('when %s cannot be saved, the user is told and the drawer stays open', async (_, items, store, savedCount) => {
+  ['the items', true, async () => {}, 0],
+  ['the saved maps', false, () => Promise.reject(new Error('full')), 1],
+])('when %s cannot be saved, the user is told and the drawer stays open', async (_, isFull, store, savedCount) => {
+  if (isFull) vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
   const maps: features.SavedMap[] = [];
   features.savedMaps.connect(() => maps);
-  features.persistMapItems.connect(items);
   features.persistSavedMaps.connect(store);
   await persistMapFromDrawer();
   expect(text('qStatusBanner')).toContain('Could not save your map data');
@@ -130,25 +128,26 @@ test.each([
 });
 
 test('a marker is placed at the position found, and a failure to find one is explained', async () => {
-  const [edit, warn, explain] = [vi.fn(), vi.fn(), vi.fn()];
+  showPageFrame();
+  const [warn, explain] = [vi.fn(), vi.fn()];
   const button = document.getElementById('btnDropMarker');
   const fix = { coords: { latitude: 47.5, longitude: 11.25, accuracy: 5 }, timestamp: 0 };
-  features.openObjectEditor.connect(edit);
   features.warnIfStaleFix.connect(warn);
   features.showLocationProblem.connect(explain);
   features.classifyLocationError.connect(() => 'denied');
   features.getCurrentFix.connect(async () => {
-    expect(button?.className).toBe('active');
+    expect(button?.classList).toContain('active');
     return fix;
   });
   await dropMarkerAtGPS();
-  expect(edit).toHaveBeenCalledWith({ type: 'marker', latlng: place, color: '#f97316', name: 'My Location' });
+  expect(editingObject()).toEqual({ type: 'marker', latlng: place, color: '#f97316', name: 'My Location' });
   expect(map.setView).toHaveBeenCalledWith(place, 15);
   expect(warn).toHaveBeenCalledWith(fix, 'Marker');
 
+  closeEditDialog();
   features.getCurrentFix.connect(() => Promise.reject(new Error('no permission')));
   await dropMarkerAtGPS();
   expect(explain.mock.calls).toEqual([['denied']]);
-  expect(button?.className).toBe('');
-  expect(edit).toHaveBeenCalledTimes(1);
+  expect(button?.classList).not.toContain('active');
+  expect(editingObject()).toBeNull();
 });

@@ -1,21 +1,24 @@
 /** What the page's buttons do with the map at once: its centre's readout, the camera, saving it, a marker at one's position. */
+import { copyText } from '../core/copy-text';
 import { recordError } from '../core/error-log';
 import { formatCoordinate } from '../core/geo/coordinate-format';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
+import { makeRandomId } from '../core/random-id';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closePanel } from '../core/sheets';
 import { showToast } from '../core/toasts';
 import { closeGpsActionsMenu } from '../location/gps-actions-menu';
-import { updateElevationReadout } from '../map/map-hooks';
 import { currentMap } from '../map/map-view';
+import { openObjectEditor } from '../objects/editor/edit-dialog';
+import { persistMapItems } from '../objects/store/persistence';
+import { renderCenterReadout, showText } from './center-readout';
 import * as features from './quick-action-hooks';
 
 type Timer = ReturnType<typeof setTimeout>;
 
 const state = moduleState(() => ({
-  elevationLookup: undefined as Timer | undefined,
   cycleStep: 0,
   cycleReset: undefined as Timer | undefined,
 }));
@@ -25,49 +28,12 @@ const cycleZooms = [14, 17, 11];
 const overview = { center: [-98.5795, 39.8283] as [number, number], zoom: 4 };
 const pointZoom = 15;
 
-function showText(selector: string, text: string): void {
-  const element = document.querySelector(selector);
-  if (element && element.textContent !== text) element.textContent = text;
-}
-
-/** Writes the map's centre and zoom, and its elevation once the map has rested for half a second. */
-export function renderCenterReadout(): void {
-  const map = currentMap();
-  if (!map) return;
-  const centre = map.getCenter();
-  showText('#sbCoords', formatCoordinate(centre));
-  showText('#sbZoom .zoom-value', `Z${Math.round(map.getZoom())}`);
-  clearTimeout(state.elevationLookup);
-  state.elevationLookup = setTimeout(() => updateElevationReadout(centre), 500);
-}
-
 export async function copyCenterCoords(): Promise<void> {
   const map = currentMap();
   if (!map) return;
   const isCopied = await copyText(formatCoordinate(map.getCenter()));
   showText('#sbCoords', isCopied ? translateText('Copied ✓') : translateText('Copy failed'));
   setTimeout(renderCenterReadout, 900);
-}
-
-async function copyText(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text);
-    return true;
-  } catch {
-    return copyThroughField(text); // some web views refuse the clipboard but not the copy command
-  }
-}
-
-function copyThroughField(text: string): boolean {
-  const focused = document.activeElement;
-  const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true });
-  field.className = 'visually-hidden';
-  document.body.append(field);
-  field.select();
-  const isCopied = document.execCommand('copy');
-  field.remove();
-  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
-  return isCopied;
 }
 
 /** Flies to the user's position; presses soon after each other go through three zooms. */
@@ -98,7 +64,7 @@ export async function persistMapFromDrawer(): Promise<void> {
   settings.mapTitle = name;
   await saveSettings();
   try {
-    if (!(await features.persistMapItems())) throw new Error('the map items were not saved');
+    if (!(await persistMapItems())) throw new Error('the map items were not saved');
     const isKnown = await saveMapAs(name);
     showToast(`"${name}" ${isKnown ? 'updated' : 'saved'}`);
     closePanel('drawer');
@@ -118,22 +84,18 @@ async function saveMapAs(name: string): Promise<boolean> {
   const content = { savedAt: Date.now(), objectCount: data.objects.length, data };
   const known = maps.find((map) => map.name === name);
   if (known) Object.assign(known, content);
-  else maps.push({ id: makeId(), name, desc: '', ...content });
+  else maps.push({ id: makeRandomId(), name, desc: '', ...content });
   await features.persistSavedMaps();
   features.renderSavedMapsList();
   return known !== undefined;
 }
-
-/** Pages that don't come over a secure connection have no UUIDs. */
-const makeId = (): string =>
-  globalThis.crypto?.randomUUID?.() ?? Date.now().toString(36) + Math.random().toString(36).slice(2);
 
 export async function dropMarkerAtGPS(): Promise<void> {
   closeGpsActionsMenu();
   const fix = await findPosition();
   if (!fix) return;
   const latlng = { lat: fix.coords.latitude, lng: fix.coords.longitude };
-  features.openObjectEditor({ type: 'marker', latlng, color: '#f97316', name: 'My Location' });
+  openObjectEditor({ type: 'marker', latlng, color: '#f97316', name: 'My Location' });
   centerMapHere(latlng.lat, latlng.lng);
   features.warnIfStaleFix(fix, 'Marker');
 }

@@ -1,5 +1,5 @@
 /** A small saved map for tests. */
-import type { ArchiveMetadata, ArchiveRecord } from '../map/basemaps/archive-hooks';
+import type { ArchiveMetadata, ArchiveRecord } from '../archives/archive-record';
 import type { RegisteredArchive } from '../map/styles/registered-archives';
 
 export const makeArchiveRecord = (fields: Partial<ArchiveRecord> = {}): ArchiveRecord => ({
@@ -16,6 +16,9 @@ export const makeArchiveRecord = (fields: Partial<ArchiveRecord> = {}): ArchiveR
   tileTypeName: 'mvt',
   attribution: '',
   size: 1000,
+  kind: 'tiles',
+  bundled: false,
+  importedAt: 0,
   ...fields,
 });
 

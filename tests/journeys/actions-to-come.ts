@@ -2,7 +2,6 @@
 export const actionsToCome = [
   'activatePointInfo',
   'clearTileCache',
-  'confirmClearMap',
   'doSearch',
   'dropMarkerAtGPS',
   'exportGPX',
@@ -15,6 +14,7 @@ export const actionsToCome = [
   'onSearchInput',
   'openAccountCard',
   'openAppDiagnostics',
+  'openBearingTool',
   'openHelp',
   'openLocationDiagnostics',
   'openMeshtasticRadio',
@@ -22,7 +22,12 @@ export const actionsToCome = [
   'printToPDF',
   'refreshWeather',
   'sendFeedback',
+  'shareFieldLocation',
   'startAreaSelect',
+  'startAverageWaypoint',
+  'startBearingFromHeading',
+  'startPhotoWaypoint',
+  'startRoutePlan',
   'toggleGPS',
   'toggleTrackFromMenu',
 ];

@@ -3,7 +3,7 @@ import { actionsToCome } from './actions-to-come';
 
 test('every control calls an action that exists, or one that is known to come', async ({ page }) => {
   await page.goto('/');
-  await expect(page.locator('#bottomNav')).toBeVisible();
+  await expect.poll(() => page.evaluate('"startAdd" in window')).toBe(true);
   const missing = await page.evaluate(() => {
     const controls = [...document.querySelectorAll<HTMLElement>('[data-click], [data-change], [data-input]')];
     const names = controls.flatMap(({ dataset }) => [dataset.click, dataset.change, dataset.input]);

@@ -1,9 +1,11 @@
+import { loadOfflineArchives } from '../../archives/archive-list';
 import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
-import { bootstrapBundledArchives, loadMapItems, loadOfflineArchives, loadSavedMaps } from '../start-hooks';
+import { loadMapItems } from '../../objects/store/persistence';
+import { bootstrapBundledArchives, loadSavedMaps } from '../start-hooks';
 import { setBootProgress } from './boot-screen';
 
 /** Nothing is saved over items that could not be read, so the page goes on without them and says so. */

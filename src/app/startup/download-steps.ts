@@ -1,19 +1,14 @@
+import { loadOfflineArchives } from '../../archives/archive-list';
+import { probeNativeArchives } from '../../archives/native-archive-store';
 import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
-import {
-  type DownloadJobEvent,
-  enforceBudget,
-  loadOfflineArchives,
-  onDownloadJobEvent,
-  probeNativeArchives,
-  resumeDownloadJobs,
-} from '../start-hooks';
+import { type DownloadJobEvent, enforceBudget, onDownloadJobEvent, resumeDownloadJobs } from '../start-hooks';
 
 function onDownloadDone({ record }: DownloadJobEvent & { type: 'done' }): void {
-  loadOfflineArchives().catch((error) => recordError(error, 'load-offline-archives'));
+  void loadOfflineArchives();
   const words = { v: record?.name || 'download', v2: formatBytes(record?.size ?? 0) };
   showToast(translateText('Map saved: "{v}" — {v2}', words), { type: 'warn', duration: 5000 });
   enforceBudget().catch(() => {}); // the next pass makes room
@@ -38,8 +33,8 @@ export async function resumeDownloads(): Promise<void> {
     const probe = await timeBootPhase('probeNativeArchives', probeNativeArchives);
     console.log(
       probe.available
-        ? `[archives] native storage available, ${probe.freeBytes} bytes free`
-        : `[archives] native storage unavailable (${probe.reason ?? 'no native shell'}); using the origin-private file system`,
+        ? `[archives] native storage available (${formatBytes(probe.freeBytes)} free)`
+        : `[archives] native storage unavailable (${probe.reason}) — using OPFS`,
     );
   } catch (error) {
     recordError(error, 'probe-native-archives');

@@ -1,3 +1,6 @@
+import { addProtocol } from 'maplibre-gl';
+import { registerPmtilesProtocol } from '../../archives/archive-reader';
+import { requestPersistentStorage } from '../../archives/storage-status';
 import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { createDesktopBell } from '../../core/desktop-bell';
 import { recordError } from '../../core/error-log';
@@ -12,19 +15,12 @@ import { loadProviderKeys } from '../../map/keyed/provider-keys';
 import { mapReady, markMapReady } from '../../map/map-ready';
 import { initMap } from '../../map/map-start';
 import { initOverlayLayers } from '../../overlays/overlay-layers';
-import {
-  followMapWithWindPlot,
-  registerPmtilesProtocol,
-  registerSlopeWmsProtocols,
-  requestPersistentStorage,
-  setWindPlotOpacity,
-  toggleWindPlot,
-} from '../start-hooks';
+import { followMapWithWindPlot, registerSlopeWmsProtocols, setWindPlotOpacity, toggleWindPlot } from '../start-hooks';
 import { hideBootSplash, setBootProgress } from './boot-screen';
 
 export function registerProtocols(): void {
   try {
-    registerPmtilesProtocol();
+    registerPmtilesProtocol({ addProtocol });
   } catch (error) {
     recordError(error, 'pmtiles-protocol');
     console.error('[pmtiles protocol]', error);
@@ -34,11 +30,7 @@ export function registerProtocols(): void {
   } catch (error) {
     console.error('[compute protocol]', error);
   }
-  try {
-    requestPersistentStorage();
-  } catch {
-    // The browser may refuse: stored data is then only less safe from its own clean-up.
-  }
+  void requestPersistentStorage();
 }
 
 function initLayers(): void {

@@ -2,26 +2,22 @@ import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
 import { hydrateIcons } from '../../core/icons';
-import { requestLaunchPermissions } from '../../core/permissions/onboarding';
 import { syncDraftLayers, syncObjectLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
-import { renderCenterReadout } from '../../shell/quick-actions';
+import { scheduleObjectLayerSync } from '../../objects/layers/object-layers';
+import { renderCenterReadout } from '../../shell/center-readout';
 import { applySettings } from '../apply-settings';
-import { initEvents } from '../document-events';
 import {
   installPrintEntryPoints,
   loadCustomSources,
   renderCustomSources,
-  renderObjectsList,
   restoreCustomSources,
   restoreOverlayOrder,
-  scheduleObjectLayerSync,
   startAutoErrorReports,
   startFeedbackQueueFlush,
 } from '../start-hooks';
 
 export function connectPage(): void {
-  timeBootPhaseSync('initEvents', initEvents);
   installPrintEntryPoints();
   startFeedbackQueueFlush();
   startAutoErrorReports({ version: APP_VERSION, platform: () => host().kind });
@@ -30,7 +26,6 @@ export function connectPage(): void {
 
 export async function applyStoredState(): Promise<void> {
   timeBootPhaseSync('applySettings', applySettings);
-  timeBootPhaseSync('renderObjectsList', renderObjectsList);
   renderCenterReadout();
   loadCustomSources();
   renderCustomSources();
@@ -46,7 +41,8 @@ export async function applyStoredState(): Promise<void> {
 /** On the first run the permissions are asked for after the welcome. */
 export function askLaunchPermissions(): void {
   if (host().kind !== 'android' || globalThis._QB_FIRST_RUN) return;
-  setTimeout(() => {
+  setTimeout(async () => {
+    const { requestLaunchPermissions } = await import('../../core/permissions/onboarding');
     requestLaunchPermissions().catch((error) => console.warn('[perms] launch request failed', error));
   }, 2500);
 }

@@ -3,24 +3,19 @@ import { translateText } from '../../core/i18n/translation';
 import { notificationCenter, showDesktopNotification } from '../../core/notifications';
 import { showToast } from '../../core/toasts';
 import { currentMap } from '../../map/map-view';
+import { mapObjects } from '../../objects/store/object-store';
+import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import { deliverOutgoing } from '../start-hooks';
 import {
-  applyRemoteItem,
-  buryItem,
   type CotDetection,
-  getMapObjects,
-  isResendingDelete,
-  nudgeCloudSync,
   publishUasGeometry,
   receiveChatMessage,
-  removeRemoteObject,
   renderRadioStatus,
   renderSyncLists,
   renderSyncStatus,
   showSyncNotice,
   type TeamNotice,
   type TeamSyncHostCallbacks,
-  unburyItem,
 } from '../team-hooks';
 
 /** Undefined without a usable position: the notice then has nothing to open. */
@@ -54,16 +49,9 @@ function announceDetection(detection: CotDetection): void {
 }
 
 export const teamCallbacks: TeamSyncHostCallbacks = {
-  getAllObjects: () => getMapObjects(),
-  onObjectReceived: (record, source) => applyRemoteItem(record, source),
+  getAllObjects: mapObjects,
+  onObjectReceived: applyRemoteItem,
   onObjectDeleted: (id, source) => removeRemoteObject(id, source),
-  onLocalEdit: () => nudgeCloudSync(),
-  onLocalDelete: (id) => {
-    if (!isResendingDelete(id)) buryItem(id);
-  },
-  onLocalUpsert: ({ id }) => {
-    if (id !== undefined && id !== '') unburyItem(String(id));
-  },
   onPeersChange: () => renderSyncLists(),
   onStatusChange: () => renderSyncStatus(),
   onDroneJoin: (id) => showToast(translateText('Drone connected: {id}', { id })),

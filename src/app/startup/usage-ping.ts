@@ -2,6 +2,7 @@
 import { APP_VERSION } from '../../core/app-version';
 import { host } from '../../core/host';
 import { isOnline } from '../../core/network';
+import { makeRandomId } from '../../core/random-id';
 import { services } from '../../core/services';
 
 const pause = 20 * 60 * 60 * 1000;
@@ -9,8 +10,7 @@ const pause = 20 * 60 * 60 * 1000;
 function getAnonymousId(): string {
   const stored = localStorage.getItem('quarl_anon_id');
   if (stored) return stored;
-  const random = globalThis.crypto?.randomUUID?.() ?? Date.now().toString(36) + Math.random().toString(36).slice(2);
-  const id = random.replace(/[^A-Za-z0-9_-]/g, '');
+  const id = makeRandomId();
   localStorage.setItem('quarl_anon_id', id);
   return id;
 }

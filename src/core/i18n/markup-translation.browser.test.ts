@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../testing/eventually';
 import { catalogLoaders } from './catalogs';
 import { formatDate, formatNumber } from './locale-formatting';
 import { translate } from './markup-translation';
@@ -40,7 +41,7 @@ test('after a start in the stored language, markup added later is translated', a
   localStorage.setItem('quarlith_locale', 'fr');
   expect(await initI18n()).toBe('fr');
   write('<p><input data-i18n-placeholder="ui.search_place"></p>');
-  await vi.waitFor(() => expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu'));
+  await eventually(() => expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu'));
 });
 
 test('a language without month names in the browser shows the English ones', async () => {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setHost } from '../host';
 import { addPageActions } from '../page-actions';
-import { applyFirstRunDefaults, ensureDisclosureSeen, startOnboarding } from './onboarding';
-import { needsOnboarding, readPermissionRecord } from './permission-record';
+import { applyFirstRunDefaults, ensureDisclosureSeen } from './onboarding';
+import { needsOnboarding, readPermissionRecord, startOnboarding } from './permission-record';
 
 const chosenUnits: string[] = [];
 const chooseUnit = (unit: string) => chosenUnits.push(unit);

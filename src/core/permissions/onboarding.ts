@@ -2,30 +2,13 @@
 import { moduleState } from '../module-state';
 import { runPageAction } from '../page-actions';
 import { openPermissionModal } from './permission-modal';
-import {
-  markDisclosureSeen,
-  markOnboarded,
-  migratePermissionRecord,
-  needsOnboarding,
-  readPermissionRecord,
-} from './permission-record';
+import { markDisclosureSeen, markOnboarded, readPermissionRecord } from './permission-record';
 import { isNativeApp } from './permission-states';
-
-declare global {
-  /** Read by start-up and by the shells. */
-  var _QB_FIRST_RUN: boolean | undefined;
-}
 
 const state = moduleState(() => ({
   disclosure: undefined as Promise<void> | undefined,
   wasLaunchRequestMade: false,
 }));
-
-/** Called once while the page's main module loads. */
-export function startOnboarding(): void {
-  migratePermissionRecord();
-  globalThis._QB_FIRST_RUN = needsOnboarding();
-}
 
 /** Resolves when the user has seen why the app wants the location. The native app's store page tells it there. */
 export function ensureDisclosureSeen(): Promise<void> {

@@ -1,6 +1,11 @@
 /** What this device remembers of the onboarding, in local storage. It survives "Clear all data". */
 import { recordError } from '../error-log';
 
+declare global {
+  /** Read by start-up and by the shells. */
+  var _QB_FIRST_RUN: boolean | undefined;
+}
+
 export type PermissionRecord = {
   disclosureSeen: boolean;
   /** How an earlier version's request at launch ended. */
@@ -47,4 +52,10 @@ export const needsOnboarding = (): boolean => readKey(onboardedKey) === null && 
 /** An older version kept a flag alone. */
 export function migratePermissionRecord(): void {
   if (readKey(recordKey) === null && readKey(legacyKey) === '1') markDisclosureSeen();
+}
+
+/** Called once while the page's main module loads. */
+export function startOnboarding(): void {
+  migratePermissionRecord();
+  globalThis._QB_FIRST_RUN = needsOnboarding();
 }

@@ -2,12 +2,22 @@
 import { type IDBPDatabase, openDB } from 'idb';
 import { moduleState } from '../module-state';
 
+/** The records as one step sees them. */
+export interface StoreStep {
+  /** Null when the key is missing. */
+  get<Value = unknown>(key: string): Promise<Value | null>;
+  put(key: string, value: unknown): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
 export interface KeyValueStore {
   /** Null when the key is missing. */
   getItem<Value = unknown>(key: string): Promise<Value | null>;
   setItem<Value>(key: string, value: Value): Promise<Value>;
   /** Reads and writes in one step, which no other page can come between. `change` must not wait for anything. */
   updateItem<Value>(key: string, change: (stored: Value | null) => Value): Promise<Value>;
+  /** Several reads and writes that happen together or not at all. `run` must wait for nothing but them. */
+  runStep<Result>(run: (step: StoreStep) => Promise<Result>): Promise<Result>;
   removeItem(key: string): Promise<void>;
   keys(): Promise<string[]>;
   length(): Promise<number>;
@@ -94,6 +104,29 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
   };
   const write = <Result>(key: string, run: (database: IDBPDatabase) => Promise<Result>) =>
     use((database) => (accepts(key) ? run(database) : new Promise<never>(() => {})));
+  const runStep = <Result>(run: (step: StoreStep) => Promise<Result>) =>
+    use(async (database) => {
+      const transaction = database.transaction(storeName, 'readwrite');
+      const { store, done } = transaction;
+      const step: StoreStep = {
+        get: async (key) => (await store.get(key)) ?? null,
+        async put(key, value) {
+          await (accepts(key) ? store.put(value, key) : new Promise<never>(() => {}));
+        },
+        remove: (key) => store.delete(key),
+      };
+      try {
+        const [result] = await Promise.all([run(step), done]);
+        return result;
+      } catch (error) {
+        try {
+          transaction.abort();
+        } catch {
+          // A write that failed has ended it already.
+        }
+        throw error;
+      }
+    });
   const keys = () => use((database) => database.getAllKeys(storeName) as Promise<string[]>);
 
   return {
@@ -103,17 +136,13 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
         await database.put(storeName, value, key);
         return value;
       }),
-    updateItem: <Value>(key: string, change: (stored: Value | null) => Value) =>
-      write(key, async (database) => {
-        const { store, done } = database.transaction(storeName, 'readwrite');
-        const replace = async () => {
-          const next = change((await store.get(key)) ?? null);
-          await store.put(next, key);
-          return next;
-        };
-        const [next] = await Promise.all([replace(), done]);
+    updateItem: (key, change) =>
+      runStep(async (step) => {
+        const next = change(await step.get(key));
+        await step.put(key, next);
         return next;
       }),
+    runStep,
     removeItem: (key) => use((database) => database.delete(storeName, key)),
     keys,
     length: () => use((database) => database.count(storeName)),

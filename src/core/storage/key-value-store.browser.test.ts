@@ -37,6 +37,23 @@ test('a read and write in one step loses no other write', async () => {
   expect(await kvStore.getItem('count')).toBe(20);
 });
 
+test('the writes of one step happen together or not at all', async () => {
+  await kvStore.setItem('a', 1);
+  const fail = kvStore.runStep(async (step) => {
+    await step.put('a', 2);
+    await step.remove('a');
+    throw new Error('changed my mind');
+  });
+  await expect(fail).rejects.toThrow('changed my mind');
+  expect(await kvStore.getItem('a')).toBe(1);
+  const unclonable = kvStore.runStep(async (step) => {
+    await step.put('a', 2);
+    await step.put('b', () => {});
+  });
+  await expect(unclonable).rejects.toThrow();
+  expect(await kvStore.getItem('a')).toBe(1);
+});
+
 test('stores asked for later, together and by another page open at once and keep the older data', async () => {
   const open = (storeName: string) => kvStore.createInstance({ name: 'growing', storeName });
   const first = open('first');

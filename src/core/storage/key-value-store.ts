@@ -4,9 +4,9 @@
  */
 import { moduleState } from '../module-state';
 import { wait } from '../timing';
-import { isDbConnectionLost, type KeyValueStore, openStore } from './database';
+import { isDbConnectionLost, type KeyValueStore, openStore, type StoreStep } from './database';
 
-export { isDbConnectionLost, type KeyValueStore };
+export { isDbConnectionLost, type KeyValueStore, type StoreStep };
 
 export async function retryStoreCall<Result>(operation: () => Promise<Result>, delay: number): Promise<Result> {
   try {
@@ -24,6 +24,7 @@ export function createRetryingStore(store: KeyValueStore, delay = 300): KeyValue
     ...store,
     getItem: (key) => retry(() => store.getItem(key)),
     setItem: (key, value) => retry(() => store.setItem(key, value)),
+    runStep: (run) => retry(() => store.runStep(run)),
     updateItem: (key, change) => retry(() => store.updateItem(key, change)),
     removeItem: (key) => retry(() => store.removeItem(key)),
     keys: () => retry(() => store.keys()),

@@ -1,17 +1,21 @@
 import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { offlineArchives } from '../../archives/archive-list';
+import { mountArchive } from '../../archives/archive-reader';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
+import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { currentViewMode } from '../camera/view-mode';
 import { toggle3D } from '../camera/view-mode-switch';
 import type { MapView } from '../map-view';
 import { retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
-import { type MountedArchive, mountArchive, offlineArchives } from './archive-hooks';
 import { changeBaseLayer, lastBaseSwitchError } from './basemap-switch';
 import { baseLayers, currentBaseKey, currentBaseLayer, lastOnlineBaseKey } from './layer-catalogue';
+
+vi.mock(import('../../archives/archive-reader'), { spy: true });
 
 let map: MapView;
 beforeEach(async () => {
@@ -33,12 +37,12 @@ const andes = { ...alps, id: 'andes', fileName: 'andes.pmtiles', minLat: -34, ma
 /** Archives that are opened when the test says so. */
 function saveMaps() {
   const opening = new Map<string, { open(): void; fail(error: Error): void }>();
-  offlineArchives.connect(() => [alps, andes]);
-  mountArchive.connect(
+  offlineArchives().push(alps, andes);
+  vi.mocked(mountArchive).mockImplementation(
     (id) =>
       new Promise((resolve, reject) => {
         const record = id === 'alps' ? alps : andes;
-        const archive = { record, tileUrl: `test-tiles://${id}` } as MountedArchive;
+        const archive = { record, tileUrl: `test-tiles://${id}` } as Awaited<ReturnType<typeof mountArchive>>;
         opening.set(id, { open: () => resolve(archive), fail: reject });
       }),
   );
@@ -112,7 +116,7 @@ test('a basemap none of whose tiles load says so, one with tiles says nothing', 
   });
   services.openStreetMap = 'test-failure://tiles';
   await changeBaseLayer('osm');
-  await vi.waitFor(() => expect(toast()).toContain('OpenStreetMap could not be loaded here.'));
+  await eventually(() => expect(toast()).toContain('OpenStreetMap could not be loaded here.'));
   retryFailedTiles();
   await map.once('idle'); // the renderer goes on drawing
 });
@@ -120,7 +124,7 @@ test('a basemap none of whose tiles load says so, one with tiles says nothing', 
 test('without the provider’s key the basemap stays', async () => {
   const switching = changeBaseLayer('bingAerial');
   const backdrop = () => document.querySelector<HTMLElement>('.q-dlg-backdrop.open');
-  await vi.waitFor(() => expect(backdrop()).not.toBeNull());
+  await eventually(() => expect(backdrop()).not.toBeNull());
   backdrop()?.click();
   await switching;
   expect([currentBaseKey(), tiles()?.type]).toEqual(['osm', 'raster']);

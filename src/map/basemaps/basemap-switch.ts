@@ -1,11 +1,13 @@
 /** The one way in which the basemap changes. The newest switch wins, and one that fails puts the previous map back. */
+
+import { offlineArchives } from '../../archives/archive-list';
+import type { ArchiveRecord } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { showToast } from '../../core/toasts';
-import { promptMapKey } from '../keyed/key-prompt';
 import { getProviderKey, loadProviderKeys } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
 import { redrawBaseLayerStack, renderCenterReadout } from '../map-hooks';
@@ -15,7 +17,7 @@ import { archiveIdOf } from '../styles/basemap-style';
 import { registerArchive } from '../styles/registered-archives';
 import { ownMessage } from '../styles/resolve-style';
 import { cancelStyleReload, reloadMapStyle } from '../styles/style-reload';
-import { type ArchiveRecord, offlineArchives, useOfflineArchive } from './archive-hooks';
+import { useOfflineArchive } from './archive-hooks';
 import { showBaseThumbnail } from './base-thumbnail';
 import { defaultBaseKey } from './basemap-table';
 import { warnIfMapStaysBlank } from './blank-map-notice';
@@ -81,7 +83,10 @@ function fitArchive({ minLat, minLon, maxLat, maxLon, maxZoom }: ArchiveRecord):
 
 export async function changeBaseLayer(key: string): Promise<void> {
   const provider = getKeyedBaseProvider(key);
-  if (provider && (await lacksProviderKey(key)) && !(await promptMapKey(provider))) return stayWithoutKey();
+  if (provider && (await lacksProviderKey(key))) {
+    const { promptMapKey } = await import('../keyed/key-prompt');
+    if (!(await promptMapKey(provider))) return stayWithoutKey();
+  }
 
   const replacedKey = currentBaseKey();
   if (isKnownSourceKey(replacedKey)) setLastOnlineBaseKey(replacedKey);

@@ -6,6 +6,10 @@ import { currentMap } from '../map-view';
 import { baseLayerName } from './basemap-table';
 import { currentBaseKey } from './layer-catalogue';
 
+/** Map items and overlays lie on the map too, and don't make it a whole one. */
+const isOfBasemap = ({ source, sourceId }: MapSourceDataEvent): boolean =>
+  source.type !== 'geojson' && !sourceId.startsWith('gl-ov-');
+
 /** Watches a basemap that has just been put on the map until its first view is complete. */
 export function warnIfMapStaysBlank(): void {
   const map = currentMap();
@@ -14,7 +18,7 @@ export function warnIfMapStaysBlank(): void {
   let hasTile = false;
   let hasFailure = false;
   const noteTile = (event: MapSourceDataEvent) => {
-    if ('tile' in event && event.tile) hasTile = true;
+    if ('tile' in event && event.tile && isOfBasemap(event)) hasTile = true;
   };
   const noteFailure = (event: ErrorEvent) => {
     if ('sourceId' in event) hasFailure = true;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { type ArchiveRecord, offlineArchives } from './archive-hooks';
+import { offlineArchives } from '../../archives/archive-list';
+import type { ArchiveRecord } from '../../archives/archive-record';
 import { baseLayerNames, rasterBaseUrls, vectorBasemaps } from './basemap-table';
 import { setGoogleCopyright } from './google-copyright';
 import {
@@ -58,7 +59,7 @@ test.each<[string, Partial<ArchiveRecord>, string]>([
   ['its vector tiles', { tileType: 1, name: 'Alps' }, 'vector:vt-eclipse'],
   ['the basemap left last', { ...raster, name: 'USGS Topographic' }, 'cyclosm'],
 ])('the source of a saved map is found by %s', (_by, record, expected) => {
-  offlineArchives.connect(() => [{ id: 'a', ...record } as ArchiveRecord]);
+  offlineArchives().push({ id: 'a', ...record } as ArchiveRecord);
   setLastOnlineBaseKey('cyclosm');
   expect(resolveSourceBaseKey('archive:a')).toBe(expected);
 });

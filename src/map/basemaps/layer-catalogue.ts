@@ -2,12 +2,12 @@
  * Every layer that can be put on the map, by its key, and what is known of the basemap on show. A plain key is in
  * `baseLayers`; `vector:` and `archive:` keys name the app's vector basemaps and saved offline maps.
  */
+
+import { offlineArchives } from '../../archives/archive-list';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { getKeyedBaseProvider, keyedBasemaps, keyedTileTemplate } from '../keyed/provider-table';
-import { syncOverlays } from '../map-hooks';
 import { currentMap, type LayerFacade } from '../map-view';
-import { offlineArchives } from './archive-hooks';
 import {
   baseLayerName,
   baseLayerNames,
@@ -46,26 +46,6 @@ function addKeyedBaseLayers(): void {
     if (rasterBasemaps.has(key)) continue;
     baseLayers.set(key, createTileLayer(keyedTileTemplate(key), { maxZoom: 21, maxNativeZoom, attribution }));
   }
-}
-
-type SyncedLayer = LayerFacade & { _isSynced?: boolean };
-
-/** From now on the overlays are drawn again whenever this layer is put on the map or taken off. */
-export function wireLayerSync(layer: SyncedLayer): void {
-  if (layer._isSynced) return;
-  layer._isSynced = true;
-  const { addTo, remove } = layer;
-  layer.addTo = (map) => {
-    addTo?.call(layer, map);
-    syncOverlays();
-    return layer;
-  };
-  layer.remove = () => {
-    if (remove) remove.call(layer);
-    else Object.assign(layer, { _onMap: false, _visible: false });
-    syncOverlays();
-    return layer;
-  };
 }
 
 // The basemap on show

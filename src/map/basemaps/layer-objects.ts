@@ -3,6 +3,7 @@
  * the style of the basemap and the redraw of the overlays read them.
  */
 import type { FeatureCollection, GeoJSON } from 'geojson';
+import type { LayerSpecification } from 'maplibre-gl';
 import type { MapView } from '../map-view';
 
 export type TileLayerOptions = {
@@ -36,6 +37,8 @@ export type TileLayerOptions = {
   _isArchiveOverlay?: boolean;
   _isVectorArchiveOverlay?: boolean;
   _vectorTileUrl?: string;
+  /** What a vector archive draws, with the ids of its style. */
+  _styleLayers?: LayerSpecification[];
   _isSlopeCompute?: boolean;
   computeMode?: string;
 };

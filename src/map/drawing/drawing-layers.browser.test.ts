@@ -1,3 +1,4 @@
+import { eventually } from '../../testing/eventually';
 import '../renderer/renderer-worker';
 import { type GeoJSONSource, Map as RendererMap, type StyleSpecification } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -74,7 +75,7 @@ test('what the map refuses while a style loads is drawn at its next idle, the ne
     throw new Error('refused');
   });
   runWithIdleRetry(map, 'other', update);
-  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(2));
+  await eventually(() => expect(update).toHaveBeenCalledTimes(2));
   expect(await drawnKinds('way')).toEqual(['Polygon', 'LineString']);
   expect(map.getSource('ended')).toBeUndefined();
 });

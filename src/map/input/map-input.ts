@@ -38,7 +38,6 @@ export function installMapInput(map: MapView): void {
   map.on('rotate', features.onMapRotated);
   watchCamera(map);
   watchShiftSketching(map);
-  features.installDraftGestures();
 }
 
 /** The point of the map under a point of the viewport; null where there is no ground, as beside the globe. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getErrorLog } from '../../core/error-log';
 import * as toasts from '../../core/toasts';
+import { eventually } from '../../testing/eventually';
 import {
   createGoogleSession,
   fetchGoogleTile,
@@ -105,7 +106,7 @@ test('a rejected key is asked about again after five minutes, or at once when a 
 test('a session that arrives after its key was changed is not kept', async () => {
   const google = fakeGoogle();
   const old = getGoogleSession('satellite');
-  await vi.waitFor(() => expect(google.sessions).toBe(1));
+  await eventually(() => expect(google.sessions).toBe(1));
   void setProviderKey('google', 'new key');
   await old;
   expect(await getGoogleSession('satellite')).toMatchObject({ token: 's2', key: 'new key' });

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../testing/eventually';
 import { promptMapKey } from './key-prompt';
 import { renderMapKeyRows } from './key-rows';
 import { getProviderKey, setProviderKey } from './provider-keys';
 
 const press = async (action: string) =>
   (
-    await vi.waitFor(() => {
+    await eventually(() => {
       const button = document.querySelector<HTMLElement>(`#qDlgBackdrop.open [data-act=${action}]`);
       if (!button) throw new Error('no dialog yet');
       return button;
@@ -13,7 +14,7 @@ const press = async (action: string) =>
   ).click();
 
 async function answerPrompt(text: string): Promise<void> {
-  const field = await vi.waitFor(() => {
+  const field = await eventually(() => {
     const input = document.querySelector<HTMLInputElement>('#qDlgBackdrop.open input');
     if (!input) throw new Error('no prompt yet');
     return input;
@@ -46,7 +47,7 @@ test.each([
   vi.stubGlobal('fetch', async () => new Response(null, { status: 401 }));
   const saved = promptMapKey('os');
   await answerPrompt('new');
-  await vi.waitFor(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('(HTTP 401).'));
+  await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('(HTTP 401).'));
   await press(button);
   expect(await saved).toBe(isSaved);
   expect(getProviderKey('os')).toBe(key);
@@ -58,7 +59,7 @@ test('blanks remove the key', async () => {
   await answerPrompt('  ');
   expect(await saved).toBe(false);
   expect(getProviderKey('os')).toBe('');
-  await vi.waitFor(() => expect(osRow()).toBe('Ordnance Survey API key 3 maps · no key Set key'));
+  await eventually(() => expect(osRow()).toBe('Ordnance Survey API key 3 maps · no key Set key'));
 });
 
 test('offline the old key stays and the user is told', async () => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../testing/eventually';
 import { type MapView, setCurrentMap } from '../map-view';
 import { retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadTiles } from '../renderer/renderer-internals';
@@ -132,7 +133,7 @@ test('a provider with a fixed address is not asked twice when it refuses the key
 test('a busy provider is left alone by all its tiles, and the fourth busy answer fails', async () => {
   const asked = answer([['mapbox', status(429)]]);
   const failing = fetchKeyedTile('quarl-keyed://mapboxDark/1/1/1').catch((error) => error);
-  await vi.waitFor(() => expect(asked).toHaveLength(1), { interval: 0 });
+  await eventually(() => expect(asked).toHaveLength(1));
   const gone = new AbortController();
   const waiting = fetchKeyedTile('quarl-keyed://mapboxLight/1/1/1', gone.signal);
   gone.abort();

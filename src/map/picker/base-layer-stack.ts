@@ -1,5 +1,4 @@
 /** The base layers in the Layers panel: the basemap, the maps laid over it with their opacity, and a way to add one. */
-import { unansweredHooks } from '../../core/hook';
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
 import { runPageAction } from '../../core/page-actions';
@@ -11,7 +10,14 @@ import {
   selectedBaseName,
   translateKeyedOptions,
 } from './base-select';
-import { isOverlayOnMap, overlayOpacityPercent, overlayStack, stackSetOpacity, stackToggleOff } from './stack-hooks';
+import {
+  addStackLayerFromSelect,
+  isOverlayOnMap,
+  overlayOpacityPercent,
+  overlayStack,
+  stackSetOpacity,
+  stackToggleOff,
+} from './stack-hooks';
 import './base-layer-stack.css';
 
 /** Puts the stack in the place of the page's select, which stays behind it as the list of basemaps. */
@@ -33,7 +39,7 @@ export function renderBaseLayerStack(): void {
   draw(
     'baseLayersStack',
     html`${currentRow()} ${stacked.reverse().map(stackedRow)}
-      ${unansweredHooks.has('addStackLayerFromSelect') ? nothing : addButton()}`,
+      ${addStackLayerFromSelect.isConnected() ? addButton() : nothing}`,
   );
 }
 

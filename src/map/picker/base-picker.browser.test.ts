@@ -1,13 +1,15 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { eventually } from '../../testing/eventually';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
+import { offlineArchives } from '../../archives/archive-list';
 import { unansweredHooks } from '../../core/hook';
 import { addPageActions, bindControls } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
 import { isPanelOpen } from '../../core/sheets';
+import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { mapActions } from '../actions';
-import { offlineArchives } from '../basemaps/archive-hooks';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { setProviderKey } from '../keyed/provider-keys';
 import { initBaseLayerStack, renderBaseLayerStack } from './base-layer-stack';
@@ -112,7 +114,7 @@ test('stacked maps stand in the panel, the topmost first, with opacity and remov
   stackSetOpacity.connect((key, percent) => void onMap.set(key, percent));
   stackToggleOff.connect((key) => void onMap.delete(key));
   addStackLayerFromSelect.connect(async (key) => void onMap.set(key, 70));
-  offlineArchives.connect(() => [{ id: 'a1', name: '<b>Tetons</b>' } as never, { id: 'a2', name: 'Alps' } as never]);
+  offlineArchives().push(makeArchiveRecord({ name: '<b>Tetons</b>' }), makeArchiveRecord({ id: 'a2', name: 'Alps' }));
   renderBaseLayerStack();
   const layers = () => texts('.base-stack-layer .ui-row-label');
   expect(layers()).toEqual(['<b>Tetons</b>', 'OpenTopoMap']);
@@ -128,7 +130,7 @@ test('stacked maps stand in the panel, the topmost first, with opacity and remov
   expect(listOptions()).not.toContain('OpenTopoMap');
   expect(listOptions().at(-1)).toBe('Alps');
   findButton('#basePickerList', 'Esri Satellite')?.click();
-  await vi.waitFor(() => expect(layers()).toEqual(['Esri Satellite', '<b>Tetons</b>', 'OpenTopoMap']));
+  await eventually(() => expect(layers()).toEqual(['Esri Satellite', '<b>Tetons</b>', 'OpenTopoMap']));
   expect(select().value).toBe('vector:vt-eclipse');
 
   findButton('.base-stack-layer', 'Remove layer')?.click();

@@ -1,10 +1,11 @@
 /** The sheet with pictures of the maps to choose from: a new basemap, or one more map to lay over it. */
+
+import { offlineArchives } from '../../archives/archive-list';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../core/page-actions';
 import { setPanelOpen } from '../../core/sheets';
-import { offlineArchives } from '../basemaps/archive-hooks';
 import { changeBaseLayer } from '../basemaps/basemap-switch';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { getProviderKey } from '../keyed/provider-keys';

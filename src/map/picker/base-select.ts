@@ -1,9 +1,9 @@
 /** The page's select of basemaps. Its option groups are the one list that the picker and the layer catalogue show. */
 
+import { offlineArchives } from '../../archives/archive-list';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { getLayerThumbnail } from '../../core/icons';
 import { settings } from '../../core/settings/settings';
-import { offlineArchives } from '../basemaps/archive-hooks';
 import { baseLayerName } from '../basemaps/basemap-table';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { keyedBasemaps, mapKeyProviders } from '../keyed/provider-table';

@@ -1,5 +1,7 @@
-/** What the Layers panel's map part calls of the overlays and style tweaks. */
+/** What the map and its part of the Layers panel call of the overlays and style tweaks. */
 import { hook } from '../../core/hook';
+import { settings } from '../../core/settings/settings';
+import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 
 const nothing = (): void => {};
 
@@ -11,7 +13,12 @@ export type MenuGroup = {
 
 // The overlay stack
 /** The keys of the overlays, the lowest first; not all of them are on the map. */
-export const overlayStack = hook('overlayStack', (): string[] => []);
+export const overlayStack = hook('overlayStack', (): string[] => settings.overlayOrder ?? []);
+/**
+ * The layers that aren't in the catalogue: terrain shadings, the user's own sources, and saved maps and basemaps laid
+ * over the basemap. They are drawn in this order until the stack has them.
+ */
+export const otherOverlays = hook('otherOverlays', (): [key: string, layer: TileLayer | GeoJsonOverlay][] => []);
 export const isOverlayOnMap = hook('isOverlayOnMap', (_key: string): boolean => false);
 export const overlayOpacityPercent = hook('overlayOpacityPercent', (_key: string): number => 100);
 export const stackSetOpacity = hook('stackSetOpacity', (_key: string, _percent: number): void => {});

@@ -1,6 +1,7 @@
 import { addProtocol } from 'maplibre-gl';
 import { afterEach, expect, test, vi } from 'vitest';
 import { services } from '../../core/services';
+import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { changeBaseLayer } from '../basemaps/basemap-switch';
 import type { MapView } from '../map-view';
@@ -51,5 +52,5 @@ test('a source whose description did not arrive is asked for again', async () =>
   await map.once('error');
   hasNetwork = true;
   retryFailedTiles();
-  await vi.waitFor(() => expect(map.getSource('described')).toHaveProperty('tiles', [expect.any(String)]));
+  await eventually(() => expect(map.getSource('described')).toHaveProperty('tiles', [expect.any(String)]));
 });

@@ -139,30 +139,6 @@ export function _syncRasterFadeDurations(): void {
   }
 }
 
-/** An overlay is as opaque as its slider says; its shapes keep what their own style makes of that. */
-export function setLayerOpacityByType(
-  layerId: string,
-  type: string,
-  opacity: number,
-  paint: Record<string, unknown> = {},
-): void {
-  const map = currentMap();
-  const set = (property: string, value: number): void =>
-    void map?.setPaintProperty(layerId, property as 'fill-opacity', value);
-  try {
-    if (!map?.getLayer(layerId)) return;
-    if (type === 'fill' || type === 'line' || type === 'circle') {
-      const own = paint[`${type}-opacity`];
-      set(`${type}-opacity`, (typeof own === 'number' ? own : 1) * opacity);
-    } else if (type === 'symbol') {
-      set('text-opacity', opacity);
-      set('icon-opacity', opacity);
-    } else if (type === 'raster') set('raster-opacity', opacity);
-  } catch {
-    // The layer went while the slider moved.
-  }
-}
-
 function readRendererName(canvas: HTMLCanvasElement): void {
   try {
     const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl');

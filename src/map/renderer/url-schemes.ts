@@ -8,6 +8,7 @@ import { isAbort } from '../keyed/provider-requests';
 import { currentMap } from '../map-view';
 import { translateStyleLabels } from '../styles/label-language';
 import { reloadTiles } from './renderer-internals';
+import { fetchWmsTile } from './wms-tiles';
 import { serviceReturnScheme, worldFileMaxZoom, worldTileScheme } from './world-tiles';
 
 const appStyleScheme = 'quarlstyle';
@@ -20,6 +21,7 @@ export function registerMapProtocols(): void {
   state.isRegistered = true;
   addProtocol('quarl-google', answerWithTile(fetchGoogleTile, noteGoogleTileFailure));
   addProtocol('quarl-keyed', answerWithTile(fetchKeyedTile, noteKeyedTileFailure));
+  addProtocol('quarl-wms', async ({ url }, { signal }) => ({ data: await fetchWmsTile(url, signal) }));
   addProtocol(appStyleScheme, async ({ url }, { signal }) => ({ data: await fetchAppStyle(url, signal) }));
   addProtocol(serviceReturnScheme, async () => {
     reloadWorldTiles();

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../testing/eventually';
 import { fetchWorldTile } from './world-tiles';
 
 const service = vi.fn<() => Promise<Response>>();
@@ -55,7 +56,7 @@ test('a service that doesn’t answer is given up after a while, and reported wh
   expect(serviceReturns).not.toHaveBeenCalled();
   service.mockImplementation(answer('tile'));
   await vi.advanceTimersByTimeAsync(60_000);
-  await vi.waitFor(() => expect(serviceReturns).toHaveBeenCalledOnce());
+  await eventually(() => expect(serviceReturns).toHaveBeenCalledOnce());
   expect(text(await fetchTile('2/2/1'))).toBe('tile');
 });
 

@@ -1,8 +1,8 @@
 import { validateStyleMin } from '@maplibre/maplibre-gl-style-spec';
 import type { StyleSpecification } from 'maplibre-gl';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { offlineArchives } from '../../archives/archive-list';
 import { makeArchiveRecord, makeVectorArchive } from '../../testing/archives';
-import { offlineArchives } from '../basemaps/archive-hooks';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { initBaseLayers } from '../basemaps/layer-catalogue';
 import { basemapMaxZoom, buildBasemapStyle } from './basemap-style';
@@ -51,7 +51,7 @@ test('an open archive is drawn from its file', () => {
   expect(vectorStyle.sources.archive).toMatchObject({ url: 'pmtiles://a1.pmtiles' });
   expect(validateStyleMin(vectorStyle)).toEqual([]);
   expect(basemapMaxZoom('archive:a1')).toBe(12);
-  offlineArchives.connect(() => [makeArchiveRecord({ maxZoom: 10 })]);
+  offlineArchives().push(makeArchiveRecord({ maxZoom: 10 }));
   expect(basemapMaxZoom('archive:a1')).toBe(10);
 });
 

@@ -1,7 +1,7 @@
 /** The style document of each basemap. */
 import type { LayerSpecification, StyleSpecification } from 'maplibre-gl';
+import { offlineArchives } from '../../archives/archive-list';
 import { isOnline } from '../../core/network';
-import { offlineArchives } from '../basemaps/archive-hooks';
 import { rasterBaseUrls, vectorBasemaps } from '../basemaps/basemap-table';
 import { baseLayers } from '../basemaps/layer-catalogue';
 import { rasterTileSize } from '../renderer/raster-tile-size';

@@ -1,6 +1,6 @@
 /** A style for vector tiles of any schema: every layer of the data is drawn, coloured by a word in its name. */
 import type { FilterSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl';
-import type { ArchiveMetadata } from '../basemaps/archive-hooks';
+import type { ArchiveMetadata } from '../../archives/archive-record';
 import { archiveSource } from './archive-source';
 import { makeStyle } from './new-style';
 import type { RegisteredArchive } from './registered-archives';

@@ -1,17 +1,22 @@
 import { expect, test, vi } from 'vitest';
+import { checkArchive } from '../../archives/archive-check';
+import { mountArchive } from '../../archives/archive-reader';
 import { getErrorLog } from '../../core/error-log';
 import { makeArchiveRecord } from '../../testing/archives';
-import { checkArchive, mountArchive } from '../basemaps/archive-hooks';
 import { registerArchive, registeredArchives } from './registered-archives';
 
+vi.mock(import('../../archives/archive-check'), { spy: true });
+vi.mock(import('../../archives/archive-reader'), { spy: true });
+
 function storeArchive(readMetadata: () => unknown, tileType = 1) {
-  const mount = vi.fn(async () => ({
-    record: makeArchiveRecord({ tileType }),
-    tileUrl: 'pmtiles://a1.pmtiles',
-    pmtiles: { getHeader: async () => ({}), getMetadata: async () => readMetadata() },
-  }));
-  mountArchive.connect(mount);
-  return mount;
+  return vi
+    .mocked(mountArchive)
+    .mockReset()
+    .mockResolvedValue({
+      record: makeArchiveRecord({ tileType }),
+      tileUrl: 'pmtiles://a1.pmtiles',
+      pmtiles: { getMetadata: async () => readMetadata() } as never,
+    });
 }
 
 test('an archive is opened once; images need no metadata', async () => {
@@ -28,14 +33,15 @@ test('a vector archive whose metadata cannot be read is refused with the reason 
   storeArchive(() => {
     throw new Error('range refused');
   });
-  checkArchive.connect(async () => ({
+  vi.mocked(checkArchive).mockResolvedValue({
+    id: 'a1',
     ok: false,
     stage: 'truncated',
     declaredBytes: 900,
     serverLength: 800,
     sizeOnDisk: 800,
     detail: 'short',
-  }));
+  });
   await expect(registerArchive('a1')).rejects.toMatchObject({
     name: 'ArchiveMetadataUnreadableError',
     quarlStorageOwn: true,

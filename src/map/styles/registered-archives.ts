@@ -1,15 +1,15 @@
 /** The saved maps that are open for drawing. An archive that would draw a blank map is refused here, with the reason. */
-import { recordError } from '../../core/error-log';
-import { moduleState } from '../../core/module-state';
+
+import { checkArchive } from '../../archives/archive-check';
+import { mountArchive, type OpenArchive } from '../../archives/archive-reader';
 import {
   type ArchiveMetadata,
-  type ArchiveReader,
   type ArchiveRecord,
-  checkArchive,
   isRasterTileType,
   isVectorReady,
-  mountArchive,
-} from '../basemaps/archive-hooks';
+} from '../../archives/archive-record';
+import { recordError } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
 
 export type RegisteredArchive = {
   id: string;
@@ -52,17 +52,18 @@ export const registeredArchives = (): Map<string, RegisteredArchive> => state.ar
 export async function registerArchive(id: string): Promise<RegisteredArchive> {
   const known = state.archives.get(id);
   if (known) return known;
-  const { record, tileUrl, pmtiles } = await mountArchive(id);
+  const mounted = await mountArchive(id);
+  const { record, tileUrl } = mounted;
   const archive: RegisteredArchive = { id, record, tileUrl, isVector: !isRasterTileType(record.tileType) };
-  if (archive.isVector) archive.metadata = await readDrawableMetadata(record, pmtiles);
+  if (archive.isVector) archive.metadata = await readDrawableMetadata(mounted);
   state.archives.set(id, archive);
   return archive;
 }
 
-async function readDrawableMetadata(record: ArchiveRecord, reader: ArchiveReader): Promise<ArchiveMetadata> {
+async function readDrawableMetadata({ record, pmtiles }: OpenArchive): Promise<ArchiveMetadata> {
   let metadata: ArchiveMetadata;
   try {
-    metadata = (await reader.getMetadata()) as ArchiveMetadata;
+    metadata = (await pmtiles.getMetadata()) as ArchiveMetadata;
   } catch (cause) {
     await recordDiagnosis(record);
     const error = new ArchiveMetadataUnreadableError(record.name, cause);

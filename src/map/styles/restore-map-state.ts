@@ -12,9 +12,9 @@ import {
   restoreTransientLayers,
   syncDraftLayers,
   syncObjectLayers,
-  syncOverlays,
 } from '../map-hooks';
 import { currentMap } from '../map-view';
+import { syncOverlays } from '../overlays/sync-overlays';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
 import { applyPreferredLabelLanguage } from './label-language';
 import { commitStyleBuiltOffline } from './style-built-offline';

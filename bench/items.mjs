@@ -1,0 +1,104 @@
+// How the app bears 10,000 map items: 6,000 markers, 3,000 lines of 50 points and 1,000 areas.
+import { median, viewport } from './figures.mjs';
+
+const rounds = 8;
+const itemCount = 10_000;
+const settings = { mapCenter: { lat: 46.5, lng: 8 }, mapZoom: 9 };
+
+/** Each page has a storage of its own. */
+async function openPage(browser, address) {
+  const context = await browser.newContext({ viewport });
+  const page = await context.newPage();
+  await page.addInitScript((stored) => {
+    localStorage.quarlith_settings_mirror ??= stored;
+  }, JSON.stringify(settings));
+  await page.goto(address);
+  await readStart(page, 0);
+  await page.waitForTimeout(4000); // lets the app install its service worker
+  return page;
+}
+
+/** How long start-up took, and how long it was until the map showed the items. */
+async function readStart(page, count) {
+  const times = await page.waitForFunction((count) => {
+    const ready = globalThis.quarlBench?.startTime(count);
+    return ready && { ready, shown: performance.now() };
+  }, count);
+  return times.jsonValue();
+}
+
+async function measureStarts(filled, empty) {
+  const times = { filled: [], empty: [] };
+  const pages = { filled, empty };
+  for (let round = 0; round < rounds; round++) {
+    for (const name of round % 2 ? ['filled', 'empty'] : ['empty', 'filled']) {
+      await pages[name].reload();
+      times[name].push(await readStart(pages[name], name === 'filled' ? itemCount : 0));
+      await pages[name].waitForTimeout(1500);
+    }
+  }
+  const medianOf = (name, key) => median(times[name].map((time) => time[key]));
+  printRatio('Start', [medianOf('filled', 'ready'), medianOf('empty', 'ready')], 'without items', 1.5);
+  console.log(`The items are on the map after ${medianOf('filled', 'shown').toFixed(0)} ms`);
+}
+
+async function timeEdits(page, type) {
+  const times = [];
+  for (let round = 0; round < rounds; round++) {
+    times.push(await page.evaluate(([type, round]) => globalThis.quarlBench.edit(type, round), [type, round]));
+  }
+  return [median(times.map(({ app }) => app)), median(times.map(({ renderer }) => renderer))];
+}
+
+/**
+ * The tasks that keep the main thread working for over 50 ms. Its waiting for a map drawn without a graphics card, or for
+ * other programs, doesn't count.
+ */
+async function listLongTasks(page, act) {
+  await page.waitForTimeout(3000);
+  await page.requestGC(); // of what was measured before
+  const browser = page.context().browser();
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
+  await act();
+  await page.waitForTimeout(3000);
+  const { traceEvents } = JSON.parse(await browser.stopTracing());
+  const mainThreads = traceEvents.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
+  return traceEvents
+    .filter(
+      ({ name, tid, pid }) => name === 'RunTask' && mainThreads.some((main) => main.tid === tid && main.pid === pid),
+    )
+    .map(({ tdur }) => tdur / 1000)
+    .filter((time) => time > 50);
+}
+
+const printRatio = (label, [time, base], baseLabel, limit) =>
+  console.log(
+    `${label}: ${time.toFixed(0)} ms, ${baseLabel} ${base.toFixed(0)} ms, ratio ${(time / base).toFixed(2)} (aim: ${limit})`,
+  );
+
+const printLongTasks = (label, tasks) =>
+  console.log(
+    `${label}: ${tasks.length} tasks of over 50 ms (aim: 0)${tasks.length ? `, the longest ${Math.max(...tasks).toFixed(0)} ms` : ''}`,
+  );
+
+export async function measureItems(browser, address) {
+  console.log(`\nWith ${itemCount} map items`);
+  const empty = await openPage(browser, address);
+  const page = await openPage(browser, address);
+  await page.evaluate(() => globalThis.quarlBench.fill());
+  await measureStarts(page, empty);
+  await empty.context().close();
+
+  for (const type of ['marker', 'line', 'polygon']) {
+    printRatio(`Edited ${type} on the map`, await timeEdits(page, type), 'renderer alone', 1.5);
+  }
+  printLongTasks('Opening the list', await listLongTasks(page, () => page.locator('#btnObjects').click()));
+  const filter = () => page.locator('#objFilter').pressSequentially('trail 12', { delay: 150 });
+  printLongTasks('Filtering the list', await listLongTasks(page, filter));
+  await page.locator('#objPanel [data-click="closeObjPanel"]').click();
+  printLongTasks(
+    'Adding 2,000 points',
+    await listLongTasks(page, () => page.evaluate(() => globalThis.quarlBench.importPoints())),
+  );
+  await page.context().close();
+}

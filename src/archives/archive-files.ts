@@ -1,0 +1,122 @@
+/** Where the files of archives are: in the Android shell's store, else in a private folder of the browser. */
+import { recordError } from '../core/error-log';
+import { moduleState } from '../core/module-state';
+import { type ArchiveRecord, type ArchiveStorage, storageOf } from './archive-record';
+import { GatheredStream } from './gathered-stream';
+import {
+  type ArchiveFileHandle,
+  deleteNativeArchiveFile,
+  isNativeArchiveStoreAvailable,
+  nativeArchiveHandle,
+  type StoredFile,
+  statNativeArchiveFile,
+} from './native-archive-store';
+import { ownStorageError } from './own-storage-error';
+
+const state = moduleState(() => ({ folder: undefined as Promise<FileSystemDirectoryHandle> | undefined }));
+
+/** Opened once: a browser that refuses it refuses it for the rest of the run. */
+export function archiveFolder(): Promise<FileSystemDirectoryHandle> {
+  state.folder ??= openFolder();
+  return state.folder;
+}
+
+async function openFolder(): Promise<FileSystemDirectoryHandle> {
+  const root = await openPrivateRoot();
+  return root.getDirectoryHandle('vusk-archives', { create: true });
+}
+
+/** Missing in old browsers and on pages without a secure connection, refused by some in private windows. */
+async function openPrivateRoot(): Promise<FileSystemDirectoryHandle> {
+  try {
+    return await navigator.storage.getDirectory();
+  } catch (cause) {
+    throw ownStorageError(
+      'ArchiveStorageMissingError',
+      'Offline storage is unavailable here. On Android, update Android System WebView from the Play Store; on desktop, use a current Chromium-based browser.',
+      cause,
+    );
+  }
+}
+
+export const preferredStorage = (): ArchiveStorage => (isNativeArchiveStoreAvailable() ? 'native' : 'opfs');
+
+export async function createArchiveFile(
+  fileName: string,
+): Promise<{ handle: ArchiveFileHandle; storage: ArchiveStorage }> {
+  if (preferredStorage() === 'native') {
+    try {
+      return { handle: nativeArchiveHandle(fileName), storage: 'native' };
+    } catch (error) {
+      recordError(error, 'native-archive-store-unavailable', 'warn');
+    }
+  }
+  const folder = await archiveFolder();
+  return { handle: privateHandle(await folder.getFileHandle(fileName, { create: true })), storage: 'opfs' };
+}
+
+const privateHandle = (handle: FileSystemFileHandle): ArchiveFileHandle => ({
+  getFile: () => handle.getFile(),
+  async createWritable() {
+    const stream = await handle.createWritable();
+    let lastWrite = Promise.resolve();
+    return new GatheredStream({
+      // One run is on its way to the disk while the next one comes together.
+      write(position, data) {
+        const writeBefore = lastWrite;
+        lastWrite = stream.write({ type: 'write', position, data });
+        lastWrite.catch(() => {}); // told by the next call
+        return writeBefore;
+      },
+      async close() {
+        await lastWrite;
+        await stream.close();
+      },
+      abort: () => stream.abort(),
+    });
+  },
+});
+
+type FileOfRecord = Pick<ArchiveRecord, 'fileName' | 'storage'>;
+
+/** A missing file fails with `NotFoundError`. */
+export async function openPrivateFile(fileName: string): Promise<File> {
+  const folder = await archiveFolder();
+  return (await folder.getFileHandle(fileName)).getFile();
+}
+
+/** Null when the native store can't tell. */
+export async function archiveFileSize(record: FileOfRecord): Promise<number | null> {
+  if (storageOf(record) === 'native') return (await statNativeArchiveFile(record.fileName)).size;
+  return (await openPrivateFile(record.fileName)).size;
+}
+
+export async function deleteArchiveFile(record: FileOfRecord): Promise<void> {
+  if (storageOf(record) === 'native') await deleteNativeArchiveFile(record.fileName);
+  else await (await archiveFolder()).removeEntry(record.fileName);
+}
+
+/** A file that can't be read counts as empty. */
+export async function listPrivateArchiveFiles(): Promise<StoredFile[]> {
+  const folder = await archiveFolder();
+  const files: StoredFile[] = [];
+  try {
+    for await (const entry of folder.values()) {
+      if (entry.kind === 'file') files.push({ name: entry.name, size: await sizeOf(entry as FileSystemFileHandle) });
+    }
+  } catch {
+    return []; // the browser doesn't list its folders
+  }
+  return files;
+}
+
+async function sizeOf(handle: FileSystemFileHandle): Promise<number> {
+  try {
+    return (await handle.getFile()).size;
+  } catch {
+    return 0;
+  }
+}
+
+export const opfsArchiveBytes = async (): Promise<number> =>
+  (await listPrivateArchiveFiles()).reduce((total, { size }) => total + size, 0);

@@ -1,0 +1,81 @@
+/** The saved archives: their records, and the list that the screens and the map read. */
+import { recordError } from '../core/error-log';
+import { hook } from '../core/hook';
+import { moduleState } from '../core/module-state';
+import { deleteArchiveFile, openPrivateFile } from './archive-files';
+import { type ArchiveRecord, storageOf } from './archive-record';
+import { nativeArchiveHandle } from './native-archive-store';
+import { archiveStore } from './offline-stores';
+
+const maxNameLength = 80;
+
+const state = moduleState(() => ({ archives: [] as ArchiveRecord[] }));
+
+/**
+ * As last loaded by `loadOfflineArchives`. It is empty when the records could not be read: what deletes something asks
+ * `listArchives`.
+ */
+export const offlineArchives = (): ArchiveRecord[] => state.archives;
+
+/** Shows the loaded archives in the basemap picker and in the list of offline maps. */
+export const renderOfflineArchives = hook('renderOfflineArchives', (): void => {});
+
+/** Whoever adds, renames, moves or removes an archive runs this afterwards. */
+export async function loadOfflineArchives(): Promise<void> {
+  try {
+    state.archives = await listArchives();
+  } catch (error) {
+    console.error('[archives] list failed', error);
+    recordError(error, 'load-offline-archives');
+    state.archives = [];
+  }
+  renderOfflineArchives();
+}
+
+/** Oldest first. */
+export async function listArchives(): Promise<ArchiveRecord[]> {
+  const archives: ArchiveRecord[] = [];
+  await archiveStore.iterate<ArchiveRecord, void>((record) => void archives.push(record));
+  return archives.sort((a, b) => a.importedAt - b.importedAt);
+}
+
+/** Null when there is no such archive. */
+export const findArchive = (id: string): Promise<ArchiveRecord | null> => archiveStore.getItem<ArchiveRecord>(id);
+
+export async function getArchive(id: string): Promise<ArchiveRecord> {
+  const record = await findArchive(id);
+  if (!record) throw new Error(`archive not found: ${id}`);
+  return record;
+}
+
+/** An empty name keeps the old one. */
+export async function renameArchive(id: string, name: string): Promise<ArchiveRecord | null> {
+  return archiveStore.runStep(async (step) => {
+    const record = await step.get<ArchiveRecord>(id);
+    if (!record) return null;
+    const renamed = { ...record, name: name.slice(0, maxNameLength) || record.name };
+    await step.put(id, renamed);
+    return renamed;
+  });
+}
+
+/** False when there is no such archive. An open reader is the caller's to close: `forgetMountedArchive`. */
+export async function deleteArchive(id: string): Promise<boolean> {
+  const record = await findArchive(id);
+  if (!record) return false;
+  await deleteArchiveFile(record).catch(() => {}); // it may be gone; a file without a record is reclaimed later
+  await archiveStore.removeItem(id);
+  return true;
+}
+
+/** The whole archive, to export it. */
+export async function getArchiveFile(id: string): Promise<{ record: ArchiveRecord; file: File }> {
+  const record = await getArchive(id);
+  const { fileName } = record;
+  const isNative = storageOf(record) === 'native';
+  const file = await (isNative ? nativeArchiveHandle(fileName).getFile() : openPrivateFile(fileName));
+  return { record, file };
+}
+
+export const totalArchiveBytes = async (): Promise<number> =>
+  (await listArchives()).reduce((total, { size }) => total + (size || 0), 0);

@@ -1,0 +1,66 @@
+/** Where the tiles of the Web Mercator grid lie: columns are counted from the west, rows from the north. */
+import { zxyToTileId } from 'pmtiles';
+import type { ArchiveBounds } from './archive-record';
+
+export type TileAddress = { z: number; x: number; y: number };
+export type TilePlanEntry = TileAddress & { url: string };
+
+/** Both ends included. */
+export type TileArea = ArchiveBounds & { minZoom: number; maxZoom: number };
+
+// Beyond the edges of the grid, these two go on counting: the caller keeps within it.
+
+export const lonToTileX = (lon: number, z: number): number => Math.floor(((lon + 180) / 360) * 2 ** z);
+
+export function latToTileY(lat: number, z: number): number {
+  const sine = Math.sin((lat * Math.PI) / 180);
+  return Math.floor((0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * 2 ** z);
+}
+
+export const clampToGrid = (index: number, z: number): number => Math.min(2 ** z - 1, Math.max(0, index));
+
+/** The number of a tile in a PMTiles archive: zoom by zoom, each along a Hilbert curve, so that neighbours are near. */
+export function hilbertTileId(z: number, x: number, y: number): number {
+  if (z > 26) throw new Error('zoom > 26');
+  const size = 2 ** z;
+  if (!(x >= 0 && y >= 0 && x < size && y < size)) throw new Error(`xy out of range z=${z} x=${x} y=${y}`);
+  return zxyToTileId(z, x, y);
+}
+
+/** Every tile of the area with its address, by zoom, then column, then row. */
+export function planTiles({ urlTemplate, ...area }: TileArea & { urlTemplate: string }): TilePlanEntry[] {
+  const plan: TilePlanEntry[] = [];
+  if (area.minLon > area.maxLon) return plan;
+  for (let z = area.minZoom; z <= area.maxZoom; z++) {
+    const right = clampToGrid(lonToTileX(area.maxLon, z), z);
+    const top = clampToGrid(latToTileY(area.maxLat, z), z);
+    const bottom = clampToGrid(latToTileY(area.minLat, z), z);
+    for (let x = clampToGrid(lonToTileX(area.minLon, z), z); x <= right; x++) {
+      for (let y = top; y <= bottom; y++) plan.push({ z, x, y, url: fillTileUrl(urlTemplate, { z, x, y }) });
+    }
+  }
+  return plan;
+}
+
+const fillTileUrl = (template: string, { z, x, y }: TileAddress): string =>
+  template
+    .replace('{z}', String(z))
+    .replace('{x}', String(x))
+    .replace('{y}', String(y))
+    .replace('{s}', 'abc'[(x + y) % 3])
+    .replace('{r}', '');
+
+/**
+ * For estimates, without making the plan. An area that reaches beyond the grid can count one column or row more than the
+ * plan has.
+ */
+export function countTiles({ minLat, minLon, maxLat, maxLon, minZoom, maxZoom }: TileArea): number {
+  let count = 0;
+  for (let z = minZoom; z <= maxZoom; z++) {
+    const columns = lonToTileX(maxLon, z) - lonToTileX(minLon, z) + 1;
+    const rows = latToTileY(minLat, z) - latToTileY(maxLat, z) + 1;
+    const clamp = (number: number) => Math.min(2 ** z, Math.max(1, number));
+    count += clamp(columns) * clamp(rows);
+  }
+  return count;
+}

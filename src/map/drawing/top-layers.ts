@@ -1,0 +1,31 @@
+/** What always lies above the basemap and the overlays. */
+import { currentMap } from '../map-view';
+import { raiseLayers } from './drawing-layers';
+
+/** From the bottom to the top. */
+export const topLayerOrder = [
+  'gldraft-fill',
+  'gldraft-line',
+  'gldraft-verts',
+  'polys3d-fill',
+  'polys3d-outline',
+  'lines3d',
+  'marker-preview-tip',
+  'marker-preview-pins',
+  'markers3d-pins',
+  'markers3d-pts',
+  'markers3d-labels',
+  'gl-area-select-fill',
+  'gl-area-select-line',
+  'print-cover-fill',
+  'print-cover-line',
+];
+
+/** Leaves them alone when they are on top, since the map places all its labels again after every move. */
+export function raiseTopLayers(): void {
+  const map = currentMap();
+  const order = map?.getLayersOrder() ?? [];
+  const present = topLayerOrder.filter((id) => order.includes(id));
+  const top = order.slice(order.length - present.length);
+  if (present.some((id, index) => id !== top[index])) raiseLayers(map, present);
+}

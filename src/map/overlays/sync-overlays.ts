@@ -1,0 +1,107 @@
+/** Draws the overlays that are on the map, above the basemap and below the map items. */
+import type { GeoJSONSource } from 'maplibre-gl';
+import { recordError } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
+import { addStyleLayer, removeGlOverlay } from '../drawing/drawing-layers';
+import { topLayerOrder } from '../drawing/top-layers';
+import { currentMap, type LayerFacade, type MapView } from '../map-view';
+import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
+import { activeOverlays } from './active-overlays';
+import { opacityPaint, setLayerOpacityByType } from './layer-opacity';
+import { describeOverlay, type OverlayDrawing } from './overlay-drawing';
+
+const state = moduleState(() => ({
+  /** By overlay key, as last drawn. */
+  drawings: new Map<string, OverlayDrawing>(),
+}));
+
+/** To be called after every change of an overlay, also of its opacity, its features or the order. */
+export function syncOverlays(): void {
+  const map = currentMap();
+  // A style that is still loading refuses layers. Once it is there, everything is drawn anyway.
+  if (map?.getStyle()) renderOverlayLayers(map);
+}
+
+function renderOverlayLayers(map: MapView): void {
+  const overlays = activeOverlays();
+  const before = state.drawings;
+  const drawings = new Map<string, OverlayDrawing>();
+  for (const [key, layer] of overlays) {
+    runForOverlay(key, () => {
+      const drawing = describeOverlay(key, layer);
+      if (drawing) drawings.set(key, drawing);
+    });
+  }
+  for (const [key, drawing] of before) {
+    if (outline(drawing) !== outline(drawings.get(key))) removeGlOverlay(map, drawing.sourceId, layerIds(drawing));
+  }
+  state.drawings = drawings;
+  for (const [key, layer] of overlays) {
+    const drawing = drawings.get(key);
+    if (!drawing) continue;
+    runForOverlay(key, () => drawOverlay(map, drawing, layer.getOpacity(), before.get(key)));
+    if ('_isGeoJsonOverlay' in layer) layer._applyOpacity = syncOverlays;
+  }
+  putInOrder(map, [...drawings.values()].flatMap(layerIds));
+  _syncRasterFadeDurations();
+}
+
+const layerIds = ({ layers }: OverlayDrawing): string[] => layers.map(({ id }) => id);
+
+/** An overlay that fails leaves the others. */
+function runForOverlay(key: string, run: () => void): void {
+  try {
+    run();
+  } catch (error) {
+    recordError(error, 'overlay');
+    console.warn('[gl] overlay', key, error);
+  }
+}
+
+/** All but the features: when it differs, the overlay is drawn anew, else what is there is kept. */
+const outline = (drawing?: OverlayDrawing): string | undefined =>
+  JSON.stringify(drawing, (name, value) => (name === 'data' ? undefined : value));
+
+function drawOverlay(map: MapView, drawing: OverlayDrawing, opacity: number, previous?: OverlayDrawing): void {
+  const { sourceId, source, layers } = drawing;
+  const present = map.getSource<GeoJSONSource>(sourceId);
+  if (!present) map.addSource(sourceId, source);
+  else if (source.type === 'geojson' && source.data !== (previous?.source as typeof source)?.data) {
+    present.setData(source.data);
+  }
+  for (const layer of layers) {
+    const { id, type, paint } = layer;
+    if (map.getLayer(id)) setLayerOpacityByType(id, type, opacity, paint);
+    else addStyleLayer(map, { ...layer, paint: { ...paint, ...opacityPaint(type, opacity, paint) } } as typeof layer);
+  }
+}
+
+/** Directly below the lowest of the app's own layers. */
+function putInOrder(map: MapView, ids: string[]): void {
+  const order = map.getLayersOrder();
+  const above = order.find((id) => topLayerOrder.includes(id));
+  const drawn = ids.filter((id) => order.includes(id));
+  const end = above ? order.indexOf(above) : order.length;
+  if (order.slice(end - drawn.length, end).join() === drawn.join()) return;
+  for (const id of drawn) map.moveLayer(id, above);
+}
+
+type SyncedLayer = LayerFacade & { _isSynced?: boolean };
+
+/** From now on the overlays are drawn again whenever this layer is put on the map or taken off. */
+export function wireLayerSync(layer: SyncedLayer): void {
+  if (layer._isSynced) return;
+  layer._isSynced = true;
+  const { addTo, remove } = layer;
+  layer.addTo = (map) => {
+    addTo?.call(layer, map);
+    syncOverlays();
+    return layer;
+  };
+  layer.remove = () => {
+    if (remove) remove.call(layer);
+    else Object.assign(layer, { _onMap: false, _visible: false });
+    syncOverlays();
+    return layer;
+  };
+}

@@ -1,0 +1,16 @@
+/** Tiles of WMS servers, which draw any area on request: `quarl-wms://ID/{z}/{x}/{y}`. */
+import { buildWmsTileUrl } from '../basemaps/tile-urls';
+
+/** By the id in their tile addresses, filled when the overlays are drawn. */
+export const wmsTileSources = new Map<string, { url: string; layers?: string; format?: string }>();
+
+export async function fetchWmsTile(address: string, signal: AbortSignal): Promise<ArrayBuffer> {
+  const [, id, z, x, y] = address.match(/^quarl-wms:\/\/([^/]+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];
+  if (!id) throw new Error('bad wms tile url');
+  const source = wmsTileSources.get(id);
+  if (!source) throw new Error('unknown wms');
+  const url = buildWmsTileUrl(source.url, source.layers, source.format, Number(z), Number(x), Number(y));
+  const response = await fetch(url, { signal });
+  if (!response.ok) throw new Error(`wms ${response.status}`);
+  return response.arrayBuffer();
+}

@@ -1,0 +1,45 @@
+/** The bar above the navigation that says what the tool in use waits for, and ends it. */
+import { translateText } from '../../core/i18n/translation';
+import { draw, html, icon, nothing } from '../../core/markup';
+import { moduleState } from '../../core/module-state';
+import { runPageAction } from '../../core/page-actions';
+import { activeMode, undoableSteps } from './tool-state';
+import './drawing-bar.css';
+
+const state = moduleState(() => ({ resizing: null as ResizeObserver | null }));
+
+/** An empty text hides the bar. */
+export function showDrawingStatus(text: string): void {
+  const bar = globalThis.document?.getElementById('drawingStatus');
+  if (!bar) return;
+  bar.hidden = !text;
+  draw(bar, text ? barContent(text) : nothing);
+  if (!state.resizing) {
+    state.resizing = new ResizeObserver(() => makeRoom(bar));
+    state.resizing.observe(bar);
+  }
+}
+
+/** What else stands at the bottom of the map moves up by the bar's height. */
+function makeRoom(bar: HTMLElement): void {
+  document.documentElement.style.setProperty('--drawing-room', bar.hidden ? '0px' : `${bar.offsetHeight + 8}px`);
+}
+
+const barContent = (text: string) => html`
+  ${icon(activeMode()?.icon ?? 'tools')}
+  <span class="drawing-bar-text" role="status">${text}</span>
+  ${undoableSteps().length > 0 ? barButton('undo', 'back', translateText('Undo'), '_qToolUndo', translateText('Undo last')) : nothing}
+  ${activeMode()?.finish ? barButton('done', 'check', translateText('Done'), '_qToolFinish') : nothing}
+  ${barButton('exit', 'close', translateText('Exit'), '_qToolExit', translateText('Exit tool'))}
+`;
+
+const barButton = (name: string, glyph: string, label: string, action: string, accessibleName = label) => html`
+  <button
+    type="button"
+    class="ui-btn drawing-bar-${name} ${name === 'done' ? 'primary' : ''}"
+    aria-label=${accessibleName}
+    @click=${() => runPageAction(action)}
+  >
+    ${icon(glyph)}<span>${label}</span>
+  </button>
+`;

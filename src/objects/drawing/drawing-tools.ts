@@ -1,0 +1,41 @@
+/** Starts the tools that put items on the map. */
+import { runPageAction } from '../../core/page-actions';
+import { closeOtherSheets } from '../../core/sheets';
+import { wrapPoint } from '../../map/input/map-click';
+import { currentMap } from '../../map/map-view';
+import { startTrackRecording } from '../later-features';
+import { pressTools } from './press-tools';
+import { placeMarkerOrClue, shapeTools } from './shape-tools';
+import { armTool, leaveDrawingTool, toolActions } from './tool-control';
+import { promptBufferRadius, promptRangeRings, promptSector } from './tool-prompts';
+import { addToolModes } from './tool-state';
+import { toolsSheetActions } from './tools-sheet';
+
+addToolModes({ ...shapeTools, ...pressTools });
+
+/** The kinds that do more than wait for clicks. */
+const starters = new Map<string, () => unknown>([
+  ['marker', () => placeAtCentre('marker')],
+  ['clue', () => placeAtCentre('clue')],
+  ['range', promptRangeRings],
+  ['buffer', promptBufferRadius],
+  ['sector', promptSector],
+  ['track', startTrackRecording],
+]);
+
+/** Nothing happens when the user would rather keep the strokes in hand. */
+export async function startAdd(kind: string): Promise<void> {
+  closeOtherSheets();
+  if (!(await leaveDrawingTool())) return;
+  void runPageAction('_finishMarkerMove', false); // the map's clicks are for the tool again
+  const start = starters.get(kind) ?? (() => armTool(kind));
+  await start();
+}
+
+function placeAtCentre(type: 'marker' | 'clue'): void {
+  const centre = currentMap()?.getCenter();
+  if (centre) placeMarkerOrClue(type, wrapPoint(centre));
+  else armTool(type);
+}
+
+export const drawingActions = { startAdd, ...toolActions, ...toolsSheetActions };

@@ -1,0 +1,117 @@
+/** Arms and leaves the tools, and passes on what the user does with the one in use. */
+import { qConfirm } from '../../core/dialogs';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { syncDraftLayers } from './draft-layers';
+import { showDrawingStatus } from './drawing-bar';
+import { setDragPanLock, setMapCursor } from './map-hold';
+import { isSamePlace } from './screen-line';
+import { activeMode, sketch, undoableSteps } from './tool-state';
+
+const state = moduleState(() => ({ question: null as Promise<boolean> | null }));
+
+/** Starts a tool, with what it already knows. */
+export function armTool(name: string, start: Partial<typeof sketch> = {}): void {
+  resetDrawingTools();
+  Object.assign(sketch, start, { activeTool: name });
+  setMapCursor('crosshair');
+  setDragPanLock(activeMode()?.press !== undefined);
+  redrawSketch();
+}
+
+/** Leaves every drawing tool; what isn't saved is dropped. */
+export function resetDrawingTools(): void {
+  const mode = activeMode();
+  Object.assign(sketch, {
+    activeTool: null,
+    draftPoints: [],
+    freehandStrokes: [],
+    pendingBufferRadius: null,
+    pendingRingRadii: null,
+    pendingSector: null,
+  });
+  mode?.cancel?.();
+  setDragPanLock(false);
+  setMapCursor('');
+  showDrawingStatus('');
+  syncDraftLayers();
+}
+
+export const hasUnsavedStrokes = (): boolean => sketch.freehandStrokes.length > 0;
+
+/** To be awaited before another tool starts: false when the user would rather keep drawing. */
+export async function leaveDrawingTool(): Promise<boolean> {
+  if (hasUnsavedStrokes()) {
+    state.question ??= askToKeepStrokes().finally(() => {
+      state.question = null;
+    });
+    if (await state.question) return false;
+  }
+  resetDrawingTools();
+  return true;
+}
+
+function askToKeepStrokes(): Promise<boolean> {
+  const message = translatePlural(
+    '{n} stroke has not been saved.',
+    '{n} strokes have not been saved.',
+    sketch.freehandStrokes.length,
+  );
+  return qConfirm(message, {
+    title: translateText('Discard your sketch?'),
+    okLabel: translateText('Keep drawing'),
+    cancelLabel: translateText('Discard'),
+  });
+}
+
+/** Shows the sketch and the hint of the tool in use. */
+export function redrawSketch(text = activeMode()?.hint() ?? ''): void {
+  syncDraftLayers();
+  showDrawingStatus(text);
+}
+
+export function handleToolMapClick({ latlng }: { latlng: LatLng }): void {
+  activeMode()?.click?.(latlng);
+}
+
+export function updateDrawingReadout(pointer: LatLng): void {
+  const text = activeMode()?.readout?.(pointer);
+  if (text) showDrawingStatus(text);
+}
+
+/** A point drawn by moving the pointer with Shift held. */
+export function sketchTo(point: LatLng): void {
+  sketch.draftPoints.push(point);
+  redrawSketch();
+}
+
+/** Ends a drawing with a double click, whose second click has added the last point again. */
+export function finishTool(): boolean {
+  const mode = activeMode();
+  if (!mode?.finish || mode.press) return false;
+  for (const points of [sketch.draftPoints, sketch.measurePoints]) {
+    const [last, repeated] = points.slice(-2);
+    if (repeated && isSamePlace(last, repeated)) points.pop();
+  }
+  mode.finish();
+  return true;
+}
+
+/** Takes back the last stroke or point. */
+export function undoToolStep(): void {
+  undoableSteps().pop();
+  activeMode()?.pointsChanged?.(false);
+  redrawSketch();
+}
+
+async function exitTool(): Promise<void> {
+  if (!(await leaveDrawingTool())) return;
+  for (const id of ['btnMeasure', 'btnPointInfo', 'btnAdd']) document.getElementById(id)?.classList.remove('active');
+}
+
+export const toolActions = {
+  _qToolUndo: undoToolStep,
+  _qToolFinish: () => activeMode()?.finish?.(),
+  _qToolExit: exitTool,
+};

@@ -1,0 +1,12 @@
+/** The sheet with all tools. */
+import { closePanel, togglePanel } from '../../core/sheets';
+import { startTrackRecording } from '../later-features';
+import './tools-sheet.css';
+
+function toggleAddMenu(): void {
+  const track = document.getElementById('toolsTrack');
+  if (track) track.hidden = !startTrackRecording.isConnected();
+  togglePanel('addObjMenu');
+}
+
+export const toolsSheetActions = { toggleAddMenu, closeAddMenu: () => closePanel('addObjMenu') };

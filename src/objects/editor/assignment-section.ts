@@ -1,0 +1,48 @@
+/** The part of the edit dialog for search assignments. */
+import { translateText } from '../../core/i18n/translation';
+import { printAssignments } from '../later-features';
+import { assignmentStatusLine, clearStaleAcknowledgement } from '../store/assignments';
+import type { AssignmentDetails } from '../store/map-object';
+import { opPeriods } from '../store/object-store';
+import { choose, chooseEntry, fillChoices } from './choices';
+import { control, element } from './form-elements';
+
+const editedKeys = [
+  'Resource',
+  'Priority',
+  'TeamSize',
+  'Status',
+  'AssignedTo',
+  'PodTerrain',
+  'PodVeg',
+  'PodResp',
+  'Freq1',
+  'Freq2',
+  'Transport',
+  'Time',
+  'PrevEfforts',
+  'PreparedBy',
+] as const;
+
+/** The form has just been reset: what the assignment doesn't say stays as the page has it. */
+export function showAssignment(details: AssignmentDetails): void {
+  element('sarPrintBtn').hidden = !printAssignments.isConnected();
+  const period = control<HTMLSelectElement>('sarOpPeriod');
+  fillChoices(period, translateText('— None —'), opPeriods());
+  chooseEntry(period, details.OpPeriod);
+  for (const key of editedKeys) {
+    const field = control(`sar${key}`);
+    if (field instanceof HTMLSelectElement) choose(field, details[key]);
+    else field.value = String(details[key] ?? '');
+  }
+  const statusLine = assignmentStatusLine(details);
+  element('sarAckLine').textContent = statusLine;
+  element('sarAckLine').hidden = statusLine === '';
+}
+
+/** The assignment with what the form says. */
+export function readAssignment(details: AssignmentDetails): AssignmentDetails {
+  const edited: AssignmentDetails = { ...details, OpPeriod: control('sarOpPeriod').value };
+  for (const key of editedKeys) edited[key] = control(`sar${key}`).value;
+  return clearStaleAcknowledgement(edited);
+}

@@ -1,0 +1,23 @@
+/** The part of the edit dialog for clues. */
+import { translateText } from '../../core/i18n/translation';
+import { type ClueDetails, isAssignmentKind } from '../store/map-object';
+import { mapObjects } from '../store/object-store';
+import { choose, chooseEntry, fillChoices } from './choices';
+import { control } from './form-elements';
+
+export function showClue(details: ClueDetails): void {
+  const assignment = control<HTMLSelectElement>('clueAssignment');
+  const assignments = mapObjects().filter(({ type }) => isAssignmentKind(type));
+  fillChoices(assignment, translateText('— None —'), assignments);
+  chooseEntry(assignment, details.assignmentId);
+  choose(control<HTMLSelectElement>('clueInstructions'), details.instructions);
+  control('clueLocation').value = String(details.location ?? '');
+}
+
+/** The clue with what the form says. */
+export const readClue = (details: ClueDetails): ClueDetails => ({
+  ...details,
+  instructions: control('clueInstructions').value,
+  location: control('clueLocation').value,
+  assignmentId: control('clueAssignment').value || null,
+});

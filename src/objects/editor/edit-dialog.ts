@@ -1,0 +1,212 @@
+/** Where items are named, described, filed and styled. Nothing is written before Save. */
+import { parseCoordinateText } from '../../core/geo/coordinate-parse';
+import { toLatLng } from '../../core/geo/geo-helpers';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
+import { defaultPointSymbols } from '../../core/icons';
+import { moduleState } from '../../core/module-state';
+import { runPageAction } from '../../core/page-actions';
+import { closePanel, isPanelOpen, openPanelOver } from '../../core/sheets';
+import { navigateAlongLine, showElevationProfile } from '../later-features';
+import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
+import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
+import { commitChange } from '../store/local-changes';
+import { isAssignmentKind, kindTitle, type MapObject, type NewMapObject } from '../store/map-object';
+import { createMapObject, findFolder, findObject, objectFolders } from '../store/object-store';
+import { readAssignment, showAssignment } from './assignment-section';
+import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
+import { readClue, showClue } from './clue-section';
+import { control, element } from './form-elements';
+import { itemStyle, onItemStyleChange, startItemStyle } from './item-style';
+import { closeEditStyle } from './style-editor';
+import './edit-dialog.css';
+
+const state = moduleState(() => ({
+  record: null as NewMapObject | null,
+  /** Records that arrived while another one was edited, such as a marker for a position that took long to find. */
+  waiting: [] as NewMapObject[],
+  /** The colour that the dialog opened with. */
+  firstColor: '',
+}));
+
+/** The record in the dialog; null while it is closed. */
+export const editingObject = (): NewMapObject | null => state.record;
+
+const hasPin = (type: string): boolean => type === 'marker' || type === 'clue';
+const formatPosition = ({ lat, lng }: LatLng): string => `${lat.toFixed(6)}, ${lng.toFixed(6)}`;
+
+/** A record without an id becomes a new item when it is saved. */
+export function openObjectEditor(record: NewMapObject): void {
+  if (state.record) {
+    state.waiting.push(record);
+    return;
+  }
+  void runPageAction('_finishMarkerMove', false); // the preview is for one item at a time
+  state.record = record;
+  element('editTitle').textContent = `${record.id ? 'Edit' : 'New'} ${kindTitle(record.type)}`;
+  startStyle(record);
+  fillForm(record);
+  openPanelOver('editDialog');
+  element('editDialog').querySelector('.ct-sheet-body')?.scrollTo(0, 0);
+  control('edName').focus({ preventScroll: true });
+  showPreview(record);
+}
+
+function startStyle({ type, color, pinIcon, iconSize }: NewMapObject): void {
+  state.firstColor = normalizeHexColor(color, type === 'highlight' ? highlightColor : defaultObjectColor);
+  onItemStyleChange(showSwatch);
+  startItemStyle(type, {
+    color: state.firstColor,
+    pinIcon: hasPin(type) ? pinIcon || (defaultPointSymbols.get(type) ?? null) : null,
+    iconSize: Number(iconSize) || 1,
+  });
+}
+
+function showSwatch(): void {
+  element('edStyleSwatch').style.background = itemStyle().color;
+}
+
+function fillForm(record: NewMapObject): void {
+  const { type, latlng } = record;
+  const form = element('editDialog') as HTMLFormElement;
+  dropKeptChoices(form);
+  form.reset();
+  control('edName').value = record.name ?? '';
+  control('edDesc').value = record.desc ?? '';
+
+  element('edCoordsField').hidden = !(hasPin(type) && latlng);
+  control('edCoords').value = latlng ? formatPosition(toLatLng(latlng)) : '';
+  previewHint('');
+
+  const folder = control<HTMLSelectElement>('edFolder');
+  fillChoices(folder, translateText('— No folder —'), objectFolders());
+  chooseEntry(folder, record.folderId);
+
+  element('sarFields').hidden = !isAssignmentKind(type);
+  if (isAssignmentKind(type)) showAssignment(record.sar ?? {});
+  element('clueFields').hidden = type !== 'clue';
+  if (type === 'clue') showClue(record.clue ?? {});
+
+  const isPath = ['line', 'track', 'assignment-line'].includes(type) && linePoints(record).length >= 2;
+  element('edNavigateBtn').hidden = !navigateAlongLine.isConnected();
+  element('edProfileBtn').hidden = !showElevationProfile.isConnected();
+  element('edNavigateRow').hidden =
+    !record.id || !isPath || !(navigateAlongLine.isConnected() || showElevationProfile.isConnected());
+}
+
+/** A new marker or clue is on the map while it is made. */
+function showPreview({ id, type, latlng }: NewMapObject): void {
+  if (!id && hasPin(type) && latlng) showMarkerPreview({ latlng: toLatLng(latlng), type, ...itemStyle() });
+  else clearMarkerPreview();
+}
+
+export function closeEditDialog(): void {
+  if (isPanelOpen('editStyleDialog')) closeEditStyle();
+  closePanel('editDialog');
+  state.record = null;
+  clearMarkerPreview();
+  const next = state.waiting.shift();
+  if (next) openObjectEditor(next);
+}
+
+/** Leaves the style editor or the dialog, whichever is on top; false when neither is open. */
+export function leaveObjectEditor(): boolean {
+  if (isPanelOpen('editStyleDialog')) closeEditStyle(true);
+  else if (isPanelOpen('editDialog')) closeEditDialog();
+  else return false;
+  return true;
+}
+
+/** An item that was deleted in the meantime stays deleted. */
+export function saveEditDialog(): void {
+  const { record } = state;
+  if (!record) return;
+  const stored = record.id ? findObject(record.id) : undefined;
+  const changed: MapObject[] = [];
+  if (stored) changed.push(Object.assign(stored, readForm(stored)));
+  else if (!record.id) changed.push(createMapObject({ ...record, ...readForm(record) }));
+  closeEditDialog();
+  void commitChange({ changed });
+}
+
+/** The fields that Save writes. */
+function readForm(item: NewMapObject): Partial<MapObject> {
+  const { type, id } = item;
+  const { color, pinIcon, iconSize } = itemStyle();
+  const position = readPosition();
+  return {
+    name: control('edName').value.trim() || (id ? item.name : ''),
+    desc: control('edDesc').value.trim(),
+    // The picker can't show every colour that items from elsewhere have: only a new choice replaces it.
+    color: id && color === state.firstColor ? item.color : color,
+    iconSize,
+    folderId: readFolder(),
+    ...(pinIcon && { pinIcon }),
+    ...(position && { latlng: position }),
+    ...(type === 'highlight' && { fillOpacity: item.fillOpacity ?? highlightFillOpacity }),
+    ...(isAssignmentKind(type) && { sar: readAssignment(item.sar ?? {}) }),
+    ...(type === 'clue' && { clue: readClue(item.clue ?? {}) }),
+  };
+}
+
+/** A folder that isn't on this device is kept. */
+function readFolder(): MapObject['folderId'] {
+  const { value } = control('edFolder');
+  return value ? (findFolder(value)?.id ?? state.record?.folderId) : null;
+}
+
+/** Null when the user typed no other position, or none that can be read. */
+function readPosition(): LatLng | null {
+  const { value } = control('edCoords');
+  const { latlng } = state.record ?? {};
+  if (element('edCoordsField').hidden || !latlng || value === formatPosition(toLatLng(latlng))) return null;
+  return parsePosition(value);
+}
+
+function parsePosition(text: string): LatLng | null {
+  const point = parseCoordinateText(text.trim());
+  return point && { lat: point.lat, lng: point.lng };
+}
+
+export function previewCoordMove(text: string): void {
+  const latlng = parsePosition(text);
+  if (latlng) {
+    previewHint(`✓ Valid — ${latlng.lat.toFixed(5)}, ${latlng.lng.toFixed(5)}`, true);
+    updateMarkerPreview({ latlng });
+  } else {
+    previewHint(text.trim().length > 3 ? '⚠ Invalid coordinate format' : '');
+  }
+}
+
+function previewHint(text: string, isValid = false): void {
+  const hint = element('edCoordsHint');
+  hint.textContent = text;
+  hint.classList.toggle('valid', isValid);
+}
+
+// The navigate row
+
+const linePoints = ({ latlngs }: NewMapObject): LatLng[] => (latlngs ?? []).map((point) => toLatLng(point));
+
+function navigateAlongFromEdit(): void {
+  const { record } = state;
+  if (!record || linePoints(record).length < 2) return;
+  closeEditDialog();
+  navigateAlongLine(linePoints(record), record.name || 'Route');
+}
+
+function showElevationProfileFromEdit(): void {
+  const { record } = state;
+  if (!record || linePoints(record).length < 2) return;
+  const { name, startedAt, endedAt } = record;
+  closeEditDialog();
+  showElevationProfile({ points: linePoints(record), name: name || 'Route', startedAt, endedAt });
+}
+
+export const editDialogActions = {
+  closeEditDialog,
+  saveEditDialog,
+  previewCoordMove,
+  navigateAlongFromEdit,
+  showElevationProfileFromEdit,
+};

@@ -1,0 +1,34 @@
+/** The colour, pin and size of the item in the edit dialog, until it is saved. */
+import { moduleState } from '../../core/module-state';
+import { updateMarkerPreview } from '../layers/marker-preview';
+import { defaultObjectColor } from '../store/item-colors';
+
+/** Without a pin of its own (`null`), an item isn't drawn as one, or keeps what it has. */
+export type ItemStyle = { color: string; pinIcon: string | null; iconSize: number };
+
+const state = moduleState(() => ({
+  style: { color: defaultObjectColor, pinIcon: null, iconSize: 1 } as ItemStyle,
+  type: 'marker',
+  listeners: new Set<() => void>(),
+}));
+
+export const itemStyle = (): Readonly<ItemStyle> => state.style;
+/** The kind of the edited item. */
+export const styledKind = (): string => state.type;
+
+/** The edit dialog sets the whole style of the item that it opens on. */
+export function startItemStyle(type: string, style: ItemStyle): void {
+  state.type = type;
+  changeItemStyle(style);
+}
+
+/** Shows on the map too, where a new marker has a preview. */
+export function changeItemStyle(changes: Partial<ItemStyle>): void {
+  state.style = { ...state.style, ...changes };
+  updateMarkerPreview(changes);
+  for (const listener of state.listeners) listener();
+}
+
+export function onItemStyleChange(listener: () => void): void {
+  state.listeners.add(listener);
+}

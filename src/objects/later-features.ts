@@ -1,0 +1,47 @@
+/**
+ * What map items call of features that aren't part of the app yet. A feature that arrives connects its hook in
+ * `app/wiring.ts`. Until then its buttons and menu entries are hidden: ask `isConnected`.
+ */
+import type { Feature } from 'geojson';
+import type { LatLng } from '../core/geo/lat-lng';
+import { hook } from '../core/hook';
+import { settings } from '../core/settings/settings';
+import type { TakIdentity } from './store/assignments';
+import type { MapObject, ObjectId } from './store/map-object';
+
+// Team Sync, TAK links, cloud sync and plugins
+export const sendObjectToTeam = hook('sendObjectToTeam', (_item: MapObject): void => {});
+export const sendDeleteToTeam = hook('sendDeleteToTeam', (_id: ObjectId): void => {});
+/** Who the user is for their team. `Unknown` is the callsign of users who have not chosen one. */
+export const getOwnTakIdentity = hook(
+  'getOwnTakIdentity',
+  (): TakIdentity => ({ callsign: 'Unknown', team: settings.takTeam || 'Cyan' }),
+);
+export const nudgeCloudSync = hook('nudgeCloudSync', (): void => {});
+export const tellPluginsOfItems = hook('tellPluginsOfItems', (): void => {});
+
+// Navigation, tracks and terrain
+export const navigateToPoint = hook('navigateToPoint', (_point: LatLng, _name: string): void => {});
+export const navigateAlongLine = hook('navigateAlongLine', (_points: LatLng[], _name: string): void => {});
+export const openDirectionsTo = hook('openDirectionsTo', (_lat: number, _lng: number, _name: string): void => {});
+export const startTrackRecording = hook('startTrackRecording', (): void => {});
+export const showPointInfo = hook('showPointInfo', (_point: LatLng): void => {});
+export type ProfiledLine = { points: LatLng[]; name: string; startedAt?: number | null; endedAt?: number | null };
+export const showElevationProfile = hook('showElevationProfile', (_line: ProfiledLine): void => {});
+
+// Export and printing
+/** Null for a kind that has no GeoJSON form. */
+export const objectToGeoJsonFeature = hook('objectToGeoJsonFeature', (_item: MapObject): Feature | null => null);
+export type AssignmentPrintContext = {
+  title: string;
+  periodName(item: MapObject): string;
+  cluesFor(item: MapObject): MapObject[];
+};
+export const printAssignments = hook(
+  'printAssignments',
+  async (_items: MapObject[], _context: AssignmentPrintContext): Promise<void> => {},
+);
+export const printIcs204 = hook(
+  'printIcs204',
+  async (_items: MapObject[], _period: string, _cluesFor: AssignmentPrintContext['cluesFor']): Promise<void> => {},
+);

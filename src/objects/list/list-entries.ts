@@ -1,0 +1,94 @@
+/** What the list of map items shows: the items that pass the filter, in their groups. */
+import type { MapFolder, MapObject, SearchPeriod } from '../store/map-object';
+import { mapObjects, objectFolders, opPeriods } from '../store/object-store';
+
+type ItemGroup = 'period' | 'clues' | 'folder';
+
+export type ListEntry =
+  /** The first one has the title of them all. */
+  | { kind: 'period'; period: SearchPeriod; count: number; isFirst: boolean }
+  | { kind: 'clues-title'; count: number }
+  | { kind: 'folder'; folder: MapFolder; count: number }
+  /** An item in no folder has no group. */
+  | { kind: 'item'; item: MapObject; group?: ItemGroup }
+  | { kind: 'new-folder' };
+
+/** Notes can be long: they are prepared once, not for each letter that is typed. */
+const searchTexts = new WeakMap<MapObject, { name: unknown; desc: unknown; text: string }>();
+
+function searchText(item: MapObject): string {
+  const { name, desc } = item;
+  const known = searchTexts.get(item);
+  if (known && known.name === name && known.desc === desc) return known.text;
+  const text = `${name ?? ''}\n${desc ?? ''}`.toLowerCase();
+  searchTexts.set(item, { name, desc, text });
+  return text;
+}
+
+const passes = (item: MapObject, filter: string): boolean => !filter || searchText(item).includes(filter);
+
+/** The filter is in lower case. */
+export const filterItems = (filter: string): MapObject[] => mapObjects().filter((item) => passes(item, filter));
+
+/** `count` is the number of its items, `items` are those that are listed in it. */
+type Group<Record> = { record: Record; items: MapObject[]; count: number };
+const groupById = <Record extends { id: unknown }>(records: readonly Record[]): Map<string, Group<Record>> =>
+  new Map(records.map((record) => [String(record.id), { record, items: [], count: 0 }]));
+
+/**
+ * Empty when there is nothing to show. A clue of a search period is listed with the period and with the clues. Without a
+ * filter, folders and periods that hold nothing are listed too, so that a new one is seen and an old one can go.
+ */
+export function listEntries(filter: string): ListEntry[] {
+  const periods = groupById(opPeriods());
+  const folders = groupById(objectFolders());
+  const clues: MapObject[] = [];
+  const unfiled: MapObject[] = [];
+  let isEmpty = filter !== '' || periods.size + folders.size === 0;
+  for (const item of mapObjects()) {
+    const period = periods.get(String(item.sar?.OpPeriod || ''));
+    const folder = folders.get(String(item.folderId ?? ''));
+    if (period) period.count++;
+    if (folder) folder.count++;
+    if (!passes(item, filter)) continue;
+    isEmpty = false;
+    period?.items.push(item);
+    if (item.type === 'clue') clues.push(item);
+    else if (!period) (folder?.items ?? unfiled).push(item);
+  }
+  if (isEmpty) return [];
+
+  const entries: ListEntry[] = [];
+  const addItems = (items: readonly MapObject[], group?: ItemGroup): void => {
+    for (const item of items) entries.push({ kind: 'item', item, group });
+  };
+  for (const { record, items, count } of periods.values()) {
+    entries.push({ kind: 'period', period: record, count, isFirst: entries.length === 0 });
+    addItems(items, 'period');
+  }
+  if (clues.length > 0) entries.push({ kind: 'clues-title', count: clues.length });
+  addItems(clues, 'clues');
+  for (const { record, items, count } of folders.values()) {
+    if (items.length === 0 && (filter || count > 0)) continue;
+    entries.push({ kind: 'folder', folder: record, count: items.length });
+    addItems(items, 'folder');
+  }
+  addItems(unfiled);
+  if (!filter) entries.push({ kind: 'new-folder' });
+  return entries;
+}
+
+/** Tells the entries apart, also after the list has changed. */
+export function entryKey(entry: ListEntry): string {
+  switch (entry.kind) {
+    case 'period':
+      return `period ${entry.period.id}`;
+    case 'folder':
+      return `folder ${entry.folder.id}`;
+    case 'item':
+      // The clue that is listed twice
+      return `${entry.group === 'clues' ? 'clue' : 'item'} ${entry.item.id}`;
+    default:
+      return entry.kind;
+  }
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import {
+  getOwnTakIdentity,
+  navigateToPoint,
+  objectToGeoJsonFeature,
+  openDirectionsTo,
+  showPointInfo,
+} from '../later-features';
+import type { NewMapObject } from '../store/map-object';
+import { addRecord, mapObjects } from '../store/object-store';
+import { menuEntries, runObjectAction } from './object-menu';
+
+const latlng = { lat: 46.5, lng: 8 };
+const latlngs = [latlng, { lat: 46.6, lng: 8 }];
+const actions = (record: NewMapObject): string =>
+  menuEntries(addRecord(record))
+    .map(({ action }) => action)
+    .join(' ');
+
+test('the menu offers what the item and the app can do', () => {
+  expect(actions({ type: 'marker', latlng })).toBe('goto transform edit duplicate folder delete');
+  expect(actions({ type: 'line', latlngs })).toBe('goto edit duplicate folder delete');
+
+  for (const feature of [showPointInfo, openDirectionsTo, navigateToPoint]) feature.connect(() => {});
+  objectToGeoJsonFeature.connect(() => null);
+  expect(actions({ type: 'marker', latlng })).toBe(
+    'goto pointinfo directions navigate transform edit duplicate export folder delete',
+  );
+  expect(actions({ type: 'line', latlngs })).toBe('goto edit duplicate export folder delete');
+});
+
+test('the assignee takes the next step first, and its others are not offered it', () => {
+  getOwnTakIdentity.connect(() => ({ callsign: 'Ada', team: 'Team 3 ' }));
+  const item = addRecord({ type: 'assignment-line', latlngs, sar: { Status: 'Assigned', AssignedTo: 'team 3' } });
+  expect(menuEntries(item)[0]).toMatchObject({ action: 'teamstep', label: 'Acknowledge' });
+  runObjectAction(item.id, 'teamstep');
+  expect(item.sar).toMatchObject({ Status: 'Acknowledged', AcknowledgedBy: 'Ada' });
+  expect(menuEntries(item)[0]).toMatchObject({ label: 'Start' });
+
+  item.sar = { Status: 'Assigned', AssignedTo: 'Team 4' };
+  expect(menuEntries(item)[0].action).toBe('goto');
+});
+
+test('a copy is an item of its own, also for TAK', () => {
+  const customRadii = [500];
+  const item = addRecord({ type: 'range', name: 'Rings', latlng, customRadii, takUid: 'uid-1', takType: 'a-f-G' });
+  runObjectAction(item.id, 'duplicate');
+  const copy = mapObjects()[1];
+  expect(copy).toMatchObject({ type: 'range', name: 'Rings (copy)', latlng, customRadii });
+  expect(copy.id).not.toBe(item.id);
+  expect(copy.takUid ?? copy.takType).toBeUndefined();
+  expect(copy.customRadii).not.toBe(item.customRadii);
+});

@@ -1,0 +1,193 @@
+/** The menu of an item in the list. */
+import { translateText } from '../../core/i18n/translation';
+import { draw, html, icon, nothing } from '../../core/markup';
+import { moduleState } from '../../core/module-state';
+import { closePanel } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import { openObjectEditor } from '../editor/edit-dialog';
+import {
+  getOwnTakIdentity,
+  navigateToPoint,
+  objectToGeoJsonFeature,
+  openDirectionsTo,
+  showPointInfo,
+} from '../later-features';
+import { startMarkerMove } from '../marker/marker-move';
+import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
+import { deleteObject } from '../store/deletion';
+import { addMapObject, commitChange } from '../store/local-changes';
+import { isAssignmentKind, type MapObject } from '../store/map-object';
+import { findObject } from '../store/object-store';
+import { exportObjectGeoJson } from './export-object';
+import { _qMoveToFolderUI } from './folder-dialogs';
+import { goToObject } from './go-to-object';
+
+const state = moduleState(() => ({ anchor: null as HTMLElement | null, scrollTop: 0 }));
+
+export function closeObjPanel(): void {
+  closeObjectMenu();
+  closePanel('objPanel');
+}
+
+type MenuEntry = { action: string; label: string; icon?: string; isShown?: boolean; look?: 'primary' | 'danger' };
+
+const nextStep = ({ type, sar }: MapObject) =>
+  sar && isAssignmentKind(type) ? getNextAssignmentAction(sar, getOwnTakIdentity()) : null;
+
+export function menuEntries(item: MapObject): MenuEntry[] {
+  const step = nextStep(item);
+  const hasPosition = Boolean(item.latlng);
+  const entries: MenuEntry[] = [
+    { action: 'teamstep', label: step?.label ?? '', icon: 'check', isShown: step !== null, look: 'primary' },
+    { action: 'goto', label: translateText('Go To'), icon: 'br_center' },
+    {
+      action: 'pointinfo',
+      label: translateText('Point Info'),
+      icon: 'point_info',
+      isShown: hasPosition && showPointInfo.isConnected(),
+    },
+    {
+      action: 'directions',
+      label: translateText('Directions'),
+      icon: 'send',
+      isShown: hasPosition && openDirectionsTo.isConnected(),
+    },
+    {
+      action: 'navigate',
+      label: translateText('Navigate To'),
+      icon: 'cm_navigate',
+      isShown: hasPosition && navigateToPoint.isConnected(),
+    },
+    { action: 'transform', label: translateText('Transform'), icon: 'transform', isShown: hasPosition },
+    { action: 'edit', label: translateText('Edit') },
+    { action: 'duplicate', label: translateText('Duplicate') },
+    { action: 'export', label: translateText('Export'), isShown: objectToGeoJsonFeature.isConnected() },
+    { action: 'folder', label: translateText('Move to Folder…'), icon: 'map_layers' },
+    { action: 'delete', label: translateText('Delete'), look: 'danger' },
+  ];
+  return entries.filter(({ isShown = true }) => isShown);
+}
+
+/** The part of the window that the keyboard leaves free, inset by the margin. */
+export function menuViewportRect(margin = 8): { left: number; top: number; right: number; bottom: number } {
+  const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
+  return {
+    left: offsetLeft + margin,
+    top: offsetTop + margin,
+    right: offsetLeft + width - margin,
+    bottom: offsetTop + height - margin,
+  };
+}
+
+/** Moves the menu left or up as far as it takes to fit into the window. */
+function placeMenu(menu: HTMLElement, left: number, top: number, width: number, height: number): void {
+  const room = menuViewportRect();
+  menu.style.left = `${Math.max(room.left, Math.min(left, room.right - width))}px`;
+  menu.style.top = `${Math.max(room.top, Math.min(top, room.bottom - height))}px`;
+}
+
+export function openObjectMenu(id: unknown, anchor: HTMLElement): void {
+  closeObjectMenu();
+  const item = findObject(id);
+  const menu = document.getElementById('objCtxMenu');
+  if (!item || !menu) return;
+  document.body.append(menu); // a panel that moves would move it too
+  const entry = ({ action, label, icon: glyph = action, look }: MenuEntry) => html`
+    <button type="button" role="menuitem" class=${look ?? nothing} @click=${() => chooseAction(id, action)}>
+      ${icon(glyph, 18)}<span>${label}</span>
+    </button>
+  `;
+  draw(menu, html`${menuEntries(item).map(entry)}`);
+  menu.setAttribute('aria-label', item.name);
+  menu.addEventListener('keydown', handleMenuKey);
+  menu.classList.add('open');
+
+  const { top, right, bottom } = anchor.getBoundingClientRect();
+  const { offsetWidth: width = 0, offsetHeight: height = 0 } = menu;
+  const room = menuViewportRect();
+  const above = top - 4 - height;
+  const isBelow = bottom + 4 + height <= room.bottom || above < room.top;
+  placeMenu(menu, right - width, isBelow ? bottom + 4 : above, width, height);
+  state.anchor = anchor;
+  const list = anchor.closest('#objScroll');
+  state.scrollTop = list?.scrollTop ?? 0;
+  list?.addEventListener('scroll', closeWhenScrolled, { passive: true });
+  menu.querySelector('button')?.focus({ preventScroll: true });
+}
+
+/** Away from its row, the menu wouldn't say what it deletes. The event can be late, of scrolling before it opened. */
+function closeWhenScrolled({ currentTarget }: Event): void {
+  if ((currentTarget as HTMLElement).scrollTop !== state.scrollTop) closeObjectMenu();
+}
+
+export function closeObjectMenu(): void {
+  const menu = globalThis.document?.getElementById('objCtxMenu');
+  if (!menu?.classList.contains('open')) return;
+  const hadFocus = menu.contains(document.activeElement);
+  menu.classList.remove('open');
+  draw(menu, nothing);
+  if (hadFocus) state.anchor?.focus({ preventScroll: true });
+  state.anchor = null;
+}
+
+function handleMenuKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' || event.key === 'Tab') {
+    closeObjectMenu();
+  } else {
+    const entries = [...document.querySelectorAll<HTMLElement>('#objCtxMenu button')];
+    const place = entries.indexOf(document.activeElement as HTMLElement);
+    const next = { ArrowDown: place + 1, ArrowUp: place - 1, Home: 0, End: -1 }[event.key];
+    if (next === undefined) return;
+    entries.at(next % entries.length)?.focus();
+  }
+  // The page's own Escape would close the panel too.
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function chooseAction(id: unknown, action: string): void {
+  closeObjectMenu();
+  runObjectAction(id, action);
+}
+
+/** Nothing for an item that has been deleted meanwhile. */
+export function runObjectAction(id: unknown, action: string): void {
+  const item = findObject(id);
+  if (!item) return;
+  const { latlng } = item;
+  const name = item.name || translateText('Marker');
+  const leave = (run: () => void) => (): void => {
+    closeObjPanel();
+    run();
+  };
+  const atPosition = (run: (point: NonNullable<typeof latlng>) => void) => leave(() => latlng && run(latlng));
+  const actions = new Map<string, () => unknown>([
+    ['teamstep', () => takeNextStep(item)],
+    ['goto', leave(() => goToObject(item))],
+    ['pointinfo', atPosition((point) => showPointInfo(point))],
+    ['directions', atPosition(({ lat, lng }) => openDirectionsTo(lat, lng, name))],
+    ['navigate', atPosition((point) => navigateToPoint(point, name))],
+    ['transform', atPosition(() => startMarkerMove(item))],
+    ['edit', leave(() => openObjectEditor({ ...item }))],
+    ['duplicate', () => duplicateObject(item)],
+    ['export', () => exportObjectGeoJson(item)],
+    ['folder', () => _qMoveToFolderUI(item.id)],
+    ['delete', () => deleteObject(item.id)],
+  ]);
+  actions.get(action)?.();
+}
+
+/** The copy is an item of its own: under the TAK id of the original it would replace that one there. */
+function duplicateObject(item: MapObject): void {
+  const { id: _, takUid: _uid, takType: _type, syncedAt: _synced, ...fields } = structuredClone(item);
+  addMapObject({ ...fields, name: `${item.name} (copy)` });
+}
+
+/** The assignee acknowledges, starts or completes the assignment. */
+function takeNextStep(item: MapObject): void {
+  const step = nextStep(item);
+  if (!step || !item.sar) return;
+  item.sar = setAssignmentStatus(item.sar, step.status, getOwnTakIdentity(), new Date());
+  void commitChange({ changed: [item] });
+  showToast(assignmentStatusLine(item.sar) || translateText(step.status), 3000);
+}

@@ -1,0 +1,136 @@
+/** The Map Items panel. */
+import { qConfirm } from '../../core/dialogs';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { html } from '../../core/markup';
+import { moduleState } from '../../core/module-state';
+import { isDesktopLayout, isPanelOpen, openPanel } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import { deleteObject, deleteObjects } from '../store/deletion';
+import { assignToFolder, createFolder, toggleFolderVisibility } from '../store/folders';
+import { mapObjects, objectFolders, onObjectsChange } from '../store/object-store';
+import { toggleSearchPeriodVisibility } from '../store/search-periods';
+import {
+  printAssignmentSheet,
+  printOpPeriodChoice,
+  printOpPeriodIcs204,
+  printOpPeriodPacket,
+} from './assignment-printing';
+import { _qMoveToFolderUI, deleteFolderById, promptCreateFolder } from './folder-dialogs';
+import { filterItems, listEntries } from './list-entries';
+import { toggleObjectVisibility } from './list-rows';
+import { showEntries, showNoEntries } from './list-view';
+import { closeObjPanel } from './object-menu';
+import './objects-list.css';
+import { addOpPeriod, bulkOpPeriod, deleteOpPeriod } from './period-dialogs';
+
+const state = moduleState(() => ({
+  /** In lower case. */
+  filter: '',
+  isRenderingSoon: false,
+}));
+
+export function openObjPanel(): void {
+  openPanel('objPanel');
+  renderObjectsList();
+}
+
+export function filterObjects(text: unknown): void {
+  state.filter = String(text ?? '').toLowerCase();
+  document.getElementById('objScroll')?.scrollTo(0, 0);
+  renderObjectsList();
+}
+
+/** Shows the number of items, and the list when it is open. From the first time on, this follows every change. */
+export function renderObjectsList(): void {
+  onObjectsChange(renderSoon);
+  const total = mapObjects().length;
+  for (const id of ['objCount', 'objCountLayers']) {
+    const count = document.getElementById(id);
+    if (count) count.textContent = total > 0 ? `(${total})` : '';
+  }
+  if (!isPanelOpen('objPanel')) return;
+  document.getElementById('objToolbar')?.toggleAttribute('hidden', total === 0);
+  const entries = listEntries(state.filter);
+  if (entries.length > 0) showEntries(entries);
+  else showNoEntries(total > 0 ? noMatch() : noItems());
+}
+
+const noMatch = () => html`<p class="ui-empty">${translateText('No objects match the filter.')}</p>`;
+
+const noItems = () => html`
+  <div class="ui-empty">
+    <p>${translateText('No items yet.')}</p>
+    <p>
+      ${
+        isDesktopLayout()
+          ? translateText('Pick a tool on the right, or press 2 to place a marker.')
+          : translateText('Tap ⊕ Add to place a marker or draw a shape.')
+      }
+    </p>
+  </div>
+`;
+
+/** Changes come in bursts: one drawing for each frame shows them all. */
+function renderSoon(): void {
+  if (state.isRenderingSoon) return;
+  state.isRenderingSoon = true;
+  requestAnimationFrame(() => {
+    state.isRenderingSoon = false;
+    renderObjectsList();
+  });
+}
+
+/** Deletes what the filter shows. Without a filter, the folders go too. */
+export async function deleteAllObjects(): Promise<void> {
+  const { filter } = state;
+  const items = filterItems(filter);
+  if (items.length === 0) {
+    showToast(translateText('There is nothing to delete'), { type: 'warn' });
+    return;
+  }
+  const isFiltered = items.length < mapObjects().length;
+  const isSure = await qConfirm(deleteQuestion(items.length, isFiltered ? filter : ''), {
+    title: isFiltered ? translateText('Delete filtered items') : translateText('Delete all items'),
+    okLabel: translateText('Delete'),
+    danger: true,
+  });
+  if (!isSure) return;
+  const n = items.length;
+  const label = translatePlural('Deleted {n} item', 'Deleted {n} items', n);
+  deleteObjects(items, { label, withFolders: !isFiltered });
+  showToast(translatePlural('Deleted {ids} item', 'Deleted {ids} items', n, { ids: n }), { type: 'success' });
+}
+
+function deleteQuestion(n: number, filter: string): string {
+  if (filter) {
+    return translatePlural('Delete the {n} item matching “{filter}”?', 'Delete the {n} items matching “{filter}”?', n, {
+      filter,
+    });
+  }
+  return objectFolders().length > 0
+    ? translatePlural('Delete all {n} map item and every folder?', 'Delete all {n} map items and every folder?', n)
+    : translatePlural('Delete all {n} map item?', 'Delete all {n} map items?', n);
+}
+
+export const objectsListActions = {
+  openObjPanel,
+  closeObjPanel,
+  filterObjects,
+  toggleObjectVisibility,
+  deleteObject,
+  deleteAllObjects,
+  createFolder,
+  promptCreateFolder,
+  deleteFolderById,
+  toggleFolderVisibility,
+  assignToFolder,
+  _qMoveToFolderUI,
+  addOpPeriod,
+  deleteOpPeriod,
+  toggleOpPeriodVisibility: toggleSearchPeriodVisibility,
+  bulkOpPeriod,
+  printOpPeriodChoice,
+  printOpPeriodPacket,
+  printOpPeriodIcs204,
+  printAssignmentSheet,
+};

@@ -1,0 +1,66 @@
+/** Removes copies that arrived under another id, and what TAK links sent back of own items. */
+import { moduleState } from '../../core/module-state';
+import { groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
+import { assignmentFieldKeys, clueFieldKeys, type MapObject } from './map-object';
+import { mapObjects, replaceObjects } from './object-store';
+import { dropOwnTakEchoes } from './own-tak-ids';
+import { scheduleObjectsSave } from './persistence';
+import { broadcastObjectDelete } from './publishing';
+
+type DuplicateGroup = { keep: MapObject; drop: MapObject[] };
+
+/** Every device keeps the same one: that whose id comes first as text. */
+const byIdText = (a: MapObject, b: MapObject): number => (String(a.id) < String(b.id) ? -1 : 1);
+
+/** Items of the same fingerprint. Those from TAK belong to their senders and are left alone. */
+export function groupDuplicateObjects(items: readonly MapObject[]): DuplicateGroup[] {
+  const own = items.filter(({ id }) => !String(id).startsWith('tak:'));
+  const similar = [...groupBy(own, roughFingerprint).values()].filter((group) => group.length > 1);
+  const same = similar.flatMap((group) => [...groupBy(group, (item) => objectFingerprint(item)).values()]);
+  return same
+    .filter((group) => group.length > 1)
+    .map((group) => {
+      const [keep, ...drop] = group.sort(byIdText);
+      return { keep, drop };
+    });
+}
+
+/** What the fingerprint leaves out: two bearing lines from one camp, or one area assigned twice, are no copies. */
+const detailsOf = ({ latlngs, sar, clue, rings, spacing }: MapObject): string =>
+  JSON.stringify([
+    latlngs?.map(({ lat, lng }) => [lat, lng]) ?? null,
+    assignmentFieldKeys.map((key) => String(sar?.[key] ?? '')),
+    clueFieldKeys.map((key) => String(clue?.[key] ?? '')),
+    rings ?? null,
+    spacing ?? null,
+  ]);
+
+/** The copies that can go. A photo that only a copy has moves to the item that stays. */
+function findCopies(items: readonly MapObject[]): MapObject[] {
+  const groups = groupDuplicateObjects(items).flatMap(({ keep, drop }) => [
+    ...groupBy([keep, ...drop], detailsOf).values(),
+  ]);
+  return groups.flatMap(([keep, ...copies]) => {
+    keep.photo ??= copies.find(({ photo }) => photo)?.photo;
+    return copies;
+  });
+}
+
+/** Whether anything was removed. */
+export function sweepEchoesAndDuplicates(): boolean {
+  const items = dropOwnTakEchoes(mapObjects());
+  const copies = new Set(findCopies(items));
+  if (items.length === mapObjects().length && copies.size === 0) return false;
+  replaceObjects(items.filter((item) => !copies.has(item)));
+  copies.forEach(broadcastObjectDelete);
+  scheduleObjectsSave();
+  return true;
+}
+
+const state = moduleState(() => ({ sweep: undefined as ReturnType<typeof setTimeout> | undefined }));
+
+/** Once no more items have arrived for a moment. */
+export function scheduleDuplicateSweep(): void {
+  clearTimeout(state.sweep);
+  state.sweep = setTimeout(sweepEchoesAndDuplicates, 1500);
+}

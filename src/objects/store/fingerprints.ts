@@ -1,0 +1,85 @@
+/** Recognises items of the same content: what an import or a plugin adds may be on the map already. */
+import { moduleState } from '../../core/module-state';
+import type { MapObject, NewMapObject } from './map-object';
+import { mapObjects, storeRevision } from './object-store';
+
+const roundCoordinate = (value: unknown): number | null =>
+  Number.isFinite(Number(value ?? Number.NaN)) ? Math.round(Number(value) * 1e6) / 1e6 : null;
+
+/** A record, or a pair of latitude and longitude. */
+const roundPoint = (point: unknown): (number | null)[] => {
+  const { lat, lng } = Array.isArray(point)
+    ? { lat: point[0], lng: point[1] }
+    : (point as MapObject['latlng'] & object);
+  return [roundCoordinate(lat), roundCoordinate(lng)];
+};
+
+const text = (value: unknown): string => String(value ?? '').trim();
+
+/** Null for what has no place. A point alone stands for the item's place, also when it has a line. */
+export function objectFingerprint(item: NewMapObject | null | undefined, withColor = true): string | null {
+  if (!item || typeof item !== 'object' || !(item.latlng || item.latlngs)) return null;
+  return JSON.stringify([
+    String(item.type ?? 'marker'),
+    text(item.name),
+    text(item.desc),
+    withColor ? String(item.color ?? '').toLowerCase() : '',
+    item.latlng ? roundPoint(item.latlng) : item.latlngs?.map(roundPoint),
+    item.bufferRadius ?? null,
+    item.customRadii ?? null,
+    item.b1 ?? null,
+    item.b2 ?? null,
+    item.outer ?? null,
+    item.inner ?? null,
+  ]);
+}
+
+/** The first item of the same content; its colour doesn't count. */
+export function findDuplicateObject(items: readonly MapObject[], record: NewMapObject): MapObject | null {
+  const wanted = objectFingerprint(record, false);
+  return (wanted && items.find((item) => objectFingerprint(item, false) === wanted)) || null;
+}
+
+/** The same for items of the same fingerprint, and quick to compute: the others needn't be compared. */
+export function roughFingerprint({ type, name, latlng, latlngs }: NewMapObject): string {
+  const point: unknown = latlng ?? latlngs?.[0];
+  const lat = Array.isArray(point) ? point[0] : (point as MapObject['latlng'])?.lat;
+  return `${type} ${Math.round(lat * 1e6)} ${text(name)}`;
+}
+
+export function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string | null): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    if (key === null) continue;
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
+
+/** The items by rough fingerprint, at this revision of the store. */
+const state = moduleState(() => ({ groups: new Map<string, MapObject[]>(), revision: -1 }));
+
+/** Before `findTwin`: the items may have changed since the last time. */
+export function updateTwins(): void {
+  if (state.revision === storeRevision()) return;
+  state.groups = groupBy(mapObjects(), roughFingerprint);
+  state.revision = storeRevision();
+}
+
+export const findTwin = (record: NewMapObject): MapObject | null =>
+  findDuplicateObject(state.groups.get(roughFingerprint(record)) ?? [], record);
+
+export function addTwin(item: MapObject): void {
+  const key = roughFingerprint(item);
+  const group = state.groups.get(key);
+  if (group) group.push(item);
+  else state.groups.set(key, [item]);
+}
+
+/** Nothing has changed but what `addTwin` knows: an import of many single items needn't look at all others each time. */
+export function keepTwins(): void {
+  state.revision = storeRevision();
+}

@@ -1,0 +1,40 @@
+/** The one way in which a change made on this device is published, drawn and saved. */
+
+import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
+import type { MapObject, NewMapObject } from './map-object';
+import { announceChange, createMapObject } from './object-store';
+import { persistMapItems } from './persistence';
+import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
+
+type Change = { changed?: readonly MapObject[]; removed?: readonly MapObject[] };
+
+/**
+ * To be called once after each action of the user: every changed or added and every removed item is published once.
+ * What others don't see, such as folders and visibility, is drawn and saved only. False when it could not be saved.
+ */
+export function commitChange({ changed = [], removed = [] }: Change = {}): Promise<boolean> {
+  changed.forEach(broadcastObjectUpsert);
+  removed.forEach(broadcastObjectDelete);
+  announceChange('now');
+  return persistMapItems();
+}
+
+/** Adds an item, unless the map has the same one already, which is then returned. */
+export const addMapObject = (record: NewMapObject): MapObject => addMapObjects([record])[0];
+
+/** Many items with one save and one redraw. */
+export function addMapObjects(records: readonly NewMapObject[]): MapObject[] {
+  updateTwins();
+  const added: MapObject[] = [];
+  const items = records.map((record) => {
+    const twin = record.id ? null : findTwin(record);
+    if (twin) return twin;
+    const item = createMapObject(record);
+    addTwin(item);
+    added.push(item);
+    return item;
+  });
+  if (added.length > 0) void commitChange({ changed: added });
+  keepTwins();
+  return items;
+}

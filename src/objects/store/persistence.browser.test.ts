@@ -1,0 +1,213 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { resetModuleState } from '../../core/module-state';
+import { kvStore } from '../../core/storage/key-value-store';
+import { eventually } from '../../testing/eventually';
+import { nudgeCloudSync } from '../later-features';
+import { createFolder } from './folders';
+import { addMapObject, addMapObjects, commitChange } from './local-changes';
+import type { MapObject } from './map-object';
+import { findObject, mapObjects, objectFolders } from './object-store';
+import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
+
+const at = (lat: number) => ({ type: 'marker', latlng: { lat, lng: 8 } });
+const names = () => mapObjects().map(({ name }) => name);
+/** The items as they lie in the storage. */
+async function stored(): Promise<MapObject[]> {
+  const head = await kvStore.getItem<{ parts: string[] } | MapObject[]>('quarlith_v3');
+  if (!head || Array.isArray(head)) return head ?? [];
+  const parts = await Promise.all(head.parts.map((key) => kvStore.getItem<string>(key)));
+  return parts.flatMap((text) => JSON.parse(text ?? ''));
+}
+const storedNames = async () => (await stored()).map(({ name }) => name);
+const banner = () => document.getElementById('qStatusBanner')?.textContent;
+
+/** As after closing the page. */
+async function startAgain(): Promise<void> {
+  await persistMapItems();
+  resetModuleState();
+  await loadMapItems();
+}
+
+beforeEach(async () => {
+  await kvStore.clear();
+  document.body.replaceChildren();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+test('every field of an item that is to last comes back after a restart, and no other', async () => {
+  const item = {
+    id: 'constructor',
+    type: 'circle',
+    name: 'Camp',
+    visible: false,
+    sar: { Status: 'Assigned', TeamSize: 3 },
+    folderId: '__proto__',
+    radius: 250,
+    latlng: { lat: 46, lng: 8 },
+    latlngs: [{ lat: 46, lng: 8 }],
+    photo: 'data:image/png;base64,AAAA',
+    createdAt: 5,
+  };
+  addMapObject({ ...item, syncedAt: 9, bufferRadius: 3, _moving: true });
+  addMapObject({ ...at(47), photo: 'https://example.test/spy.png' });
+  const { updatedAt } = mapObjects()[0];
+  await startAgain();
+  expect(mapObjects()[0]).toEqual({ ...item, updatedAt });
+  expect(mapObjects()[1]).not.toHaveProperty('photo');
+});
+
+test('loading keeps every stored item when folders have to be made for them', async () => {
+  const records = Array.from({ length: 50 }, (_, index) => ({ id: index + 1, name: `Item ${index}`, ...at(index) }));
+  await kvStore.setItem('quarlith_v3', records);
+  await loadMapItems();
+  expect(await storedNames()).toEqual(records.map(({ name }) => name));
+  await persistMapItems();
+  expect(objectFolders().map(({ name }) => name)).toEqual(['Markers']);
+  expect(await storedNames()).toHaveLength(50);
+});
+
+test('an item that the user took out of its folder stays out of it', async () => {
+  addMapObject(at(1)).folderId = null;
+  await startAgain();
+  expect(mapObjects()[0].folderId).toBeNull();
+});
+
+test('items drawn before the stored ones are read are kept after them, in the stored folder', async () => {
+  await kvStore.setItem('quarlith_folders', [{ id: 7, name: 'Markers', visible: true }]);
+  await kvStore.setItem('quarlith_v3', [{ id: 1, name: 'old', folderId: 7, ...at(1) }]);
+  const early = addMapObject({ name: 'early', ...at(2) });
+  await persistMapItems();
+  expect(await storedNames()).toEqual(['old', 'early']);
+  expect(findObject(early.id)).toBe(early);
+  expect([early.folderId, objectFolders().length]).toEqual([7, 1]);
+});
+
+test('when the stored items cannot be read, nothing is written over them and the user is told', async () => {
+  await kvStore.setItem('quarlith_v3', [{ id: 1, name: 'old', ...at(1) }]);
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
+    throw new Error('damaged');
+  });
+  await expect(loadMapItems()).rejects.toThrow('damaged');
+  addMapObject({ name: 'new', ...at(2) });
+  createFolder('Camps');
+  expect(await persistMapItems()).toBe(false);
+  expect(banner()).toContain('not being saved');
+  expect(await storedNames()).toEqual(['old']);
+  expect(await kvStore.getItem('quarlith_folders')).toBeNull();
+});
+
+test('what another page of the app has saved meanwhile stays, and so does what was changed here', async () => {
+  await loadMapItems();
+  const [a, b, c] = addMapObjects(['a', 'b', 'c'].map((name, index) => ({ name, ...at(index) })));
+  await persistMapItems();
+  const theirs = (await stored()).filter(({ name }) => name !== 'c');
+  theirs[0].visible = false;
+  await kvStore.setItem('quarlith_v3', [...theirs, { ...theirs[0], id: 'new', name: 'd' }]);
+
+  b.name = 'B';
+  addMapObject({ name: 'e', ...at(9) });
+  await persistMapItems();
+  expect(await storedNames()).toEqual(['a', 'B', 'd', 'e']);
+  expect(names()).toEqual(['a', 'B', 'd', 'e']);
+  expect([findObject(a.id)?.visible, findObject(b.id), findObject(c.id)]).toEqual([false, b, undefined]);
+});
+
+test('an edit writes only the part of the items that it is in', async () => {
+  await loadMapItems();
+  addMapObjects(
+    Array.from({ length: 250 }, (_, index) => ({ photo: 'data:image/png;base64,AAAA', ...at(index / 10) })),
+  );
+  await persistMapItems();
+  const written = vi.spyOn(IDBObjectStore.prototype, 'put');
+  mapObjects()[120].name = 'edited';
+  await persistMapItems();
+  expect(written.mock.calls.map(([, key]) => key)).toEqual(['quarlith_v3:1', 'quarlith_v3']);
+  await persistMapItems();
+  expect(written).toHaveBeenCalledTimes(2);
+  await startAgain();
+  expect(mapObjects()).toHaveLength(250);
+  expect(mapObjects()[120]).toMatchObject({ name: 'edited', photo: 'data:image/png;base64,AAAA' });
+});
+
+test('one damaged record does not keep the others from the map', async () => {
+  await kvStore.setItem('quarlith_v3', [
+    null,
+    { id: 1, name: 'a', ...at(1) },
+    { id: 2 },
+    { id: 3, name: 'b', ...at(2) },
+  ]);
+  await loadMapItems();
+  expect(names()).toEqual(['a', 'b']);
+});
+
+test('a thousand changes cost a few saves, and each answer covers its change', async () => {
+  await loadMapItems();
+  const written = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const first = persistMapItems();
+  await Promise.resolve();
+  for (let index = 0; index < 1000; index++) addMapObject(at(index / 100));
+  expect(await commitChange()).toBe(true);
+  expect(await first).toBe(true);
+  expect(await stored()).toHaveLength(1000);
+  expect(written.mock.calls.filter(([, key]) => key === 'quarlith_v3').length).toBeLessThan(4);
+});
+
+test('a save that is repeated after a lost connection does not undo a later one', async () => {
+  await loadMapItems();
+  addMapObject({ name: 'a', ...at(1) });
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('The database connection is closing.', 'InvalidStateError');
+  });
+  await Promise.resolve();
+  addMapObject({ name: 'b', ...at(2) });
+  expect(await persistMapItems()).toBe(true);
+  expect(await storedNames()).toEqual(['a', 'b']);
+});
+
+test('failing saves warn once until one succeeds, and only then others hear of the items', async () => {
+  const nudge = vi.fn();
+  nudgeCloudSync.connect(nudge);
+  await loadMapItems();
+  const full = vi.spyOn(kvStore, 'runStep').mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
+  const save = async () => {
+    document.body.replaceChildren();
+    const isSaved = await persistMapItems();
+    return [isSaved, banner()?.includes('Could not save your map data') ?? false];
+  };
+  expect([await save(), await save()]).toEqual([
+    [false, true],
+    [false, false],
+  ]);
+  expect(nudge).not.toHaveBeenCalled();
+  full.mockRestore();
+  expect(await save()).toEqual([true, false]);
+  expect(nudge).toHaveBeenCalledOnce();
+  vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
+  expect(await save()).toEqual([false, true]);
+});
+
+test('tracks among the lines and photos in the notes move to their places, once', async () => {
+  const photo = 'data:image/jpeg;base64,/9j/AAAA';
+  await kvStore.setItem('quarlith_folders', [{ id: 7, name: 'Lines & Polygons', visible: true }]);
+  await kvStore.setItem('quarlith_v3', [
+    { id: 1, type: 'track', name: 'T', folderId: '7', latlngs: [[1, 2]] },
+    { id: 2, name: 'M', folderId: 7, desc: `Hut ![photo](${photo})`, ...at(1) },
+  ]);
+  await loadMapItems();
+  await startAgain();
+  const [track, marker] = mapObjects();
+  expect(objectFolders().find(({ id }) => id === track.folderId)?.name).toBe('Tracks');
+  expect(track.latlngs).toEqual([{ lat: 1, lng: 2 }]);
+  expect(marker).toMatchObject({ folderId: 7, desc: 'Hut', photo });
+});
+
+test('a waiting save is made at once when the page is about to go', async () => {
+  await loadMapItems();
+  addMapObject({ name: 'a', ...at(1) });
+  await persistMapItems();
+  mapObjects()[0].name = 'b';
+  scheduleObjectsSave();
+  flushObjectsSave();
+  await eventually(async () => expect(await storedNames()).toEqual(['b']));
+});

@@ -1,0 +1,60 @@
+/** What the printed sheets of assignments need to know of the map items. */
+import type { AssignmentPrintContext } from '../later-features';
+import { isSameId, type MapObject } from './map-object';
+import { mapObjects } from './object-store';
+import { periodOf } from './search-periods';
+
+/** In degrees. */
+export type PrintBounds = { south: number; west: number; north: number; east: number };
+
+const standardPrintScales = [5000, 10_000, 12_000, 24_000, 25_000, 50_000, 62_500, 100_000, 250_000];
+const earthRadius = 6_378_137;
+const metresPerInch = 0.0254;
+
+/** Of the item's line or outline; null when it has none. */
+export function objectBounds({ latlngs }: MapObject): PrintBounds | null {
+  const bounds = { south: Infinity, west: Infinity, north: -Infinity, east: -Infinity };
+  for (const { lat, lng } of latlngs ?? []) {
+    if (!Number.isFinite(lat) || !Number.isFinite(lng)) continue;
+    bounds.south = Math.min(bounds.south, lat);
+    bounds.north = Math.max(bounds.north, lat);
+    bounds.west = Math.min(bounds.west, lng);
+    bounds.east = Math.max(bounds.east, lng);
+  }
+  return bounds.south <= bounds.north ? bounds : null;
+}
+
+/** The denominator of the largest usual scale at which the bounds fit on the page with a margin around them. */
+export function choosePrintScale(
+  bounds: PrintBounds,
+  pageWidthInches: number,
+  pageHeightInches: number,
+  margin = 0.15,
+) {
+  const radians = (degrees: number): number => (degrees * Math.PI) / 180;
+  const middle = radians((bounds.south + bounds.north) / 2);
+  const width = radians(bounds.east - bounds.west) * earthRadius * Math.cos(middle);
+  const height = radians(bounds.north - bounds.south) * earthRadius;
+  const needed = Math.max(
+    (width * (1 + 2 * margin)) / (pageWidthInches * metresPerInch),
+    (height * (1 + 2 * margin)) / (pageHeightInches * metresPerInch),
+  );
+  return standardPrintScales.find((scale) => scale >= needed) ?? 250_000;
+}
+
+/** Lines of at most this many characters; a longer word has its own line. */
+export function wrapWords(text: string, length: number): string[] {
+  const lines: string[] = [];
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const line = lines.at(-1);
+    if (line !== undefined && line.length + 1 + word.length <= length) lines[lines.length - 1] = `${line} ${word}`;
+    else lines.push(word);
+  }
+  return lines.length > 0 ? lines : [''];
+}
+
+export const assignmentPrintContext = (title: string): AssignmentPrintContext => ({
+  title,
+  periodName: (item) => periodOf(item)?.name ?? '',
+  cluesFor: (item) => mapObjects().filter(({ clue }) => isSameId(clue?.assignmentId, item.id)),
+});

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sendDeleteToTeam, sendObjectToTeam } from '../later-features';
+import { deleteObject } from './deletion';
+import { addMapObject } from './local-changes';
+import { findObject, mapObjects } from './object-store';
+import { applyRemoteItem, removeRemoteObject } from './remote-merge';
+import { itemTombstones } from './tombstones';
+
+const now = Date.UTC(2027, 0, 1);
+const place = { lat: 46, lng: 8 };
+const record = (fields: object = {}) => ({
+  id: 'a',
+  type: 'marker',
+  name: 'theirs',
+  latlng: place,
+  updatedAt: now,
+  ...fields,
+});
+let sentDeletes: ReturnType<typeof vi.fn<(id: unknown) => void>>;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now });
+  sentDeletes = vi.fn();
+  sendDeleteToTeam.connect(sentDeletes);
+});
+afterEach(() => vi.clearAllTimers());
+
+test('the newer copy replaces what it may, and nothing of the kind and photo', () => {
+  const photo = 'data:image/png;base64,AAAA';
+  const item = addMapObject({
+    id: 'a',
+    type: 'clue',
+    name: 'mine',
+    pinIcon: 'flag',
+    iconSize: 2,
+    photo,
+    latlng: place,
+  });
+  const { updatedAt } = item;
+  applyRemoteItem(record({ updatedAt }), 'mesh');
+  expect(item.name).toBe('mine');
+  applyRemoteItem(record({ updatedAt: updatedAt + 1, photo: 'x', latlng: { lat: 1, lng: 2 } }), 'mesh');
+  expect(item).toMatchObject({ type: 'clue', name: 'theirs', iconSize: 2, photo, latlng: { lat: 1, lng: 2 } });
+  expect(item.pinIcon).toBeUndefined();
+  expect(mapObjects()).toHaveLength(1);
+});
+
+test.each([
+  ['a peer', { syncedAt: 5 }, 'theirs'],
+  ['a peer', { syncedAt: 4 }, 'mine'],
+  ['account', { syncedAt: 9 }, 'mine'],
+])('without a time of change, a copy from %s with %j leaves the name %s', (source, times, expected) => {
+  const item = addMapObject({ id: 'a', type: 'marker', name: 'mine', latlng: place });
+  item.syncedAt = 4;
+  applyRemoteItem(record({ updatedAt: null, ...times }), source);
+  expect(item.name).toBe(expected);
+});
+
+test('a deleted item stays deleted, and a sender who does not know is told once', async () => {
+  addMapObject({ id: 'a', type: 'marker', latlng: place, updatedAt: now + 60_000 }); // from a clock that runs ahead
+  deleteObject('a');
+  await Promise.resolve();
+  applyRemoteItem(record({ updatedAt: now + 60_001 }), 'account');
+  applyRemoteItem(record({ updatedAt: now + 60_001 }), 'peer');
+  applyRemoteItem(record(), 'peer');
+  expect(sentDeletes).toHaveBeenCalledTimes(1); // not while the record is being taken over
+  await Promise.resolve();
+  expect(sentDeletes.mock.calls).toEqual([['a'], ['a']]);
+  expect(findObject('a')).toBeUndefined();
+
+  applyRemoteItem(record({ updatedAt: now + 60_002 }), 'peer');
+  expect(findObject('a')?.name).toBe('theirs');
+  expect(itemTombstones.get('a')).toBeNull();
+});
+
+test('a deletion from elsewhere is remembered at its own time and passed on, but not to TAK and back', async () => {
+  for (const id of ['a', 'b']) applyRemoteItem(record({ id, name: id }), 'account');
+  removeRemoteObject('a', 'account', now + 5);
+  removeRemoteObject('b', 'tak');
+  await Promise.resolve();
+  expect(mapObjects()).toHaveLength(0);
+  expect(itemTombstones.entries()).toEqual([['a', now + 5]]);
+  expect(sentDeletes.mock.calls).toEqual([['a']]);
+});
+
+test('what TAK sends back of an own item is ignored while the item exists', async () => {
+  const sent = vi.fn();
+  sendObjectToTeam.connect(sent);
+  const own = addMapObject({ type: 'marker', name: 'mine', latlng: place });
+  const uid = `QUARL.peer-1.obj.${String(own.id).replace('.', '-')}`;
+  applyRemoteItem(record({ id: `tak:${uid}` }), 'tak');
+  applyRemoteItem(record({ id: 'x', takUid: uid }), 'tak');
+  expect(mapObjects()).toEqual([own]);
+  deleteObject(own.id);
+  applyRemoteItem(record({ id: `tak:${uid}` }), 'tak');
+  expect(mapObjects()).toHaveLength(1);
+  await Promise.resolve();
+  expect(sent).toHaveBeenCalledOnce();
+});
