@@ -7,6 +7,7 @@ import { installGlobalErrorHooks } from '../core/error-log';
 import { setHost } from '../core/host';
 import { bindControls } from '../core/page-actions';
 import { startOnboarding } from '../core/permissions/permission-record';
+import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
 import { reloadWhenCleared } from './clear-all-data';
 import './frame.css';
@@ -30,11 +31,9 @@ reloadWhenCleared();
 followOtherPages();
 
 async function start(): Promise<void> {
-  try {
-    await init();
-  } catch (error) {
-    console.error(error);
-  }
+  const initialised = init().catch((error) => console.error(error));
+  void drawObjectsFrom(initialised);
+  await initialised;
   markBootStep('init:done');
   hideBootSplash();
   try {

@@ -2,7 +2,7 @@
 
 import * as map from '../map/map-hooks';
 import { applyLabelSize, applyLabelVisibility } from '../objects/layers/item-labels';
-import { syncObjectLayers, watchObjectChanges } from '../objects/layers/object-layers';
+import { syncObjectLayers } from '../objects/layers/object-layers';
 import { ensurePinImages, installMissingImageResolver } from '../objects/layers/pin-images';
 import { findObject } from '../objects/store/object-store';
 import { renderCenterReadout } from '../shell/center-readout';
@@ -30,5 +30,4 @@ export function connectHooks(): void {
   map.installMissingImageResolver.connect(installMissingImageResolver);
   map.syncObjectLayers.connect(syncObjectLayers);
   map.openClickedItems.connect(openItemsLater);
-  watchObjectChanges();
 }

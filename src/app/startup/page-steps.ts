@@ -2,9 +2,6 @@ import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
 import { hydrateIcons } from '../../core/icons';
-import { syncDraftLayers, syncObjectLayers } from '../../map/map-hooks';
-import { currentMap } from '../../map/map-view';
-import { scheduleObjectLayerSync } from '../../objects/layers/object-layers';
 import { renderCenterReadout } from '../../shell/center-readout';
 import { applySettings } from '../apply-settings';
 import {
@@ -31,11 +28,6 @@ export async function applyStoredState(): Promise<void> {
   renderCustomSources();
   await timeBootPhase('restoreCustomSources', restoreCustomSources);
   restoreOverlayOrder();
-  scheduleObjectLayerSync();
-  currentMap()?.once('idle', () => {
-    syncObjectLayers();
-    syncDraftLayers();
-  });
 }
 
 /** On the first run the permissions are asked for after the welcome. */

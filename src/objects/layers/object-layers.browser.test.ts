@@ -9,7 +9,7 @@ import type { MapObject } from '../store/map-object';
 import { announceChange, createMapObject, replaceObjects } from '../store/object-store';
 import { applyLabelVisibility } from './item-labels';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from './marker-preview';
-import { syncObjectLayers, watchObjectChanges } from './object-layers';
+import { drawObjectsFrom, syncObjectLayers } from './object-layers';
 import { ensurePinImages, installMissingImageResolver } from './pin-images';
 
 let map: MapView;
@@ -65,7 +65,7 @@ test('items are drawn, changed in place, taken away, and back after a change of 
 });
 
 test('many changes give one redraw, a change of the user shows in the next frame', async () => {
-  watchObjectChanges();
+  await drawObjectsFrom(Promise.resolve());
   const redraw = vi.spyOn(map, 'getLayersOrder');
   for (let count = 0; count < 10; count++) announceChange('soon');
   expect(redraw).not.toHaveBeenCalled();
@@ -90,6 +90,7 @@ test('a pin without a picture and a photo that is none are drawn as a plain pin'
 });
 
 test('names disappear at once when labels are switched off', () => {
+  add({});
   syncObjectLayers();
   expect(map.getLayoutProperty('markers3d-labels', 'text-field')).toEqual(['get', 'name']);
   settings.showLabels = false;

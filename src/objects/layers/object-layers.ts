@@ -6,6 +6,7 @@ import type {
   SymbolLayerSpecification,
 } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
+import { wait } from '../../core/timing';
 import { addStyleLayer, runWithIdleRetry } from '../../map/drawing/drawing-layers';
 import { raiseTopLayers } from '../../map/drawing/top-layers';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -18,10 +19,15 @@ import { pinIconLayout } from './pin-layout';
 
 const redrawDelay = 80; // ms after the last of many changes
 
-const state = moduleState(() => ({ timer: 0, frame: 0 }));
+const state = moduleState(() => ({ timer: 0, isDrawingNow: false }));
 
-export function watchObjectChanges(): void {
-  onObjectsChange((pace) => (pace === 'now' ? drawAtNextFrame() : scheduleObjectLayerSync()));
+/** Thousands of items would hold up the start of the app; where the network makes it slow, they don't wait for it. */
+const longestWait = 1500; // ms
+
+export async function drawObjectsFrom(start: Promise<unknown>): Promise<void> {
+  await Promise.race([start, wait(longestWait)]);
+  scheduleObjectLayerSync();
+  onObjectsChange((pace) => (pace === 'now' ? drawAfterThisTask() : scheduleObjectLayerSync()));
 }
 
 export function scheduleObjectLayerSync(): void {
@@ -29,14 +35,18 @@ export function scheduleObjectLayerSync(): void {
   state.timer = window.setTimeout(syncObjectLayers, redrawDelay);
 }
 
-function drawAtNextFrame(): void {
-  state.frame ||= requestAnimationFrame(syncObjectLayers);
+/** Once for all that the present task changes. */
+function drawAfterThisTask(): void {
+  if (state.isDrawingNow) return;
+  state.isDrawingNow = true;
+  queueMicrotask(() => {
+    state.isDrawingNow = false;
+    syncObjectLayers();
+  });
 }
 
 export function syncObjectLayers(): void {
   clearTimeout(state.timer);
-  cancelAnimationFrame(state.frame);
-  state.frame = 0;
   const map = currentMap();
   if (map) runWithIdleRetry(map, 'items', () => renderObjectLayers(map));
 }
@@ -47,8 +57,10 @@ function renderObjectLayers(map: MapView): void {
     const drawing = drawItemOnce(item);
     if (drawing) features[drawing.source].push(...drawing.features);
   }
-  for (const source of itemSources) drawFeatures(map, source, features[source]);
-  for (const layer of itemLayers()) addMissingLayer(map, layer);
+  // Layers cost time at every frame, also without anything to show.
+  const used = itemSources.filter((source) => features[source].length > 0 || map.getSource(source));
+  for (const source of used) drawFeatures(map, source, features[source]);
+  for (const layer of itemLayers()) if (used.some((source) => source === layer.source)) addMissingLayer(map, layer);
   applyLabelVisibility();
   raiseTopLayers();
 }

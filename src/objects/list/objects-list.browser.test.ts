@@ -8,13 +8,16 @@ import { showPageFrame } from '../../testing/page-frame';
 import { sendObjectToTeam } from '../later-features';
 import { createFolder } from '../store/folders';
 import type { MapObject, NewMapObject } from '../store/map-object';
-import { addRecord, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';
+import { addRecord, announceChange, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';
 import { createSearchPeriod } from '../store/search-periods';
 import { objectsListActions } from './objects-list';
 
 const latlng = { lat: 46.5, lng: 8 };
-const add = (name: string, record: Partial<NewMapObject> = {}): MapObject =>
-  addRecord({ type: 'marker', latlng, name, ...record });
+function add(name: string, record: Partial<NewMapObject> = {}): MapObject {
+  const item = addRecord({ type: 'marker', latlng, name, ...record });
+  announceChange('soon');
+  return item;
+}
 const element = (selector: string) => document.querySelector<HTMLElement>(selector);
 const names = (): string[] =>
   [...document.querySelectorAll('.obj-item .obj-name')].map((name) => name.textContent ?? '');

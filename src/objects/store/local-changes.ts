@@ -2,9 +2,11 @@
 
 import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
 import type { MapObject, NewMapObject } from './map-object';
-import { announceChange, createMapObject } from './object-store';
+import { addToFolder, announceChange } from './object-store';
 import { persistMapItems } from './persistence';
 import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
+
+const manyItems = 200;
 
 type Change = { changed?: readonly MapObject[]; removed?: readonly MapObject[] };
 
@@ -15,7 +17,8 @@ type Change = { changed?: readonly MapObject[]; removed?: readonly MapObject[] }
 export function commitChange({ changed = [], removed = [] }: Change = {}): Promise<boolean> {
   changed.forEach(broadcastObjectUpsert);
   removed.forEach(broadcastObjectDelete);
-  announceChange('now');
+  // The task that adds thousands is long enough without their drawing.
+  announceChange(changed.length > manyItems ? 'soon' : 'now');
   return persistMapItems();
 }
 
@@ -29,7 +32,7 @@ export function addMapObjects(records: readonly NewMapObject[]): MapObject[] {
   const items = records.map((record) => {
     const twin = record.id ? null : findTwin(record);
     if (twin) return twin;
-    const item = createMapObject(record);
+    const item = addToFolder(record);
     addTwin(item);
     added.push(item);
     return item;

@@ -111,10 +111,17 @@ export function folderIdByName(name: string): ObjectId | undefined {
 }
 
 /** Adds an item, completes it and files it by its kind unless it names a folder. It is neither saved nor published. */
-export const createMapObject = (record: NewMapObject): MapObject =>
+export function createMapObject(record: NewMapObject): MapObject {
+  const item = addToFolder(record);
+  announceChange('soon');
+  return item;
+}
+
+/** As `createMapObject`, for one of many: nobody is told yet. */
+export const addToFolder = (record: NewMapObject): MapObject =>
   addRecord({ ...record, folderId: record.folderId || folderIdByName(defaultFolderName(record.type)) });
 
-/** As `createMapObject`, but the item stays in no folder when it names none. */
+/** As `addToFolder`, but the item stays in no folder when it names none. */
 export function addRecord(record: NewMapObject): MapObject {
   const now = Date.now();
   const isHighlight = record.type === 'highlight';
@@ -132,6 +139,6 @@ export function addRecord(record: NewMapObject): MapObject {
   };
   state.objects.push(item);
   addToIndex(item);
-  announceChange('soon');
+  state.revision++;
   return item;
 }

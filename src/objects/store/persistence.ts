@@ -30,9 +30,26 @@ export function loadMapItems(): Promise<void> {
   return state.load;
 }
 
+/** Milliseconds that the map gets to show a change before the save takes its share of them. */
+const headStart = 250;
+
+function letMapDraw(): Promise<void> {
+  // A page that is being left has no later.
+  if (globalThis.document?.hidden !== false) return Promise.resolve();
+  return new Promise((resolve) => {
+    const waiting = new AbortController();
+    const end = (): void => {
+      waiting.abort();
+      resolve();
+    };
+    setTimeout(end, headStart);
+    document.addEventListener('visibilitychange', end, { signal: waiting.signal });
+  });
+}
+
 /** False when the device could not store them; the user has been warned. Calls during a save share the next one. */
 export function persistMapItems(): Promise<boolean> {
-  state.next ??= state.running.then(() => {
+  state.next ??= Promise.all([state.running, letMapDraw()]).then(() => {
     state.running = state.next ?? state.running;
     state.next = undefined;
     return saveItems();
