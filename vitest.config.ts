@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { vendorFiles } from './build/vendor-files.ts';
 import { chromiumPath } from './scripts/chromium.mjs';
 
 // Limits for what never comes: a slow machine must not fail a test.
@@ -18,6 +19,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [vendorFiles()],
         test: {
           ...patience,
           name: 'browser',

@@ -1,9 +1,10 @@
-// `npm run bench`: what the app adds to the bare renderer, and how it bears a map full of items. Everything is measured
-// in one run, in turns with what it is compared to, so that the machine counts for both.
+// `npm run bench`: what the app adds to the bare renderer, how it bears a map full of items, and how fast its archives
+// are. Everything is measured in one run, in turns with what it is compared to, so that the machine counts for both.
 import { spawn } from 'node:child_process';
 import { chromium } from '@playwright/test';
 import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
+import { measureArchives } from './archives.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap } from './map.mjs';
 import { writeTiles } from './write-tiles.mjs';
@@ -25,7 +26,11 @@ await build({
   configFile: false,
   logLevel: 'error',
   worker: { format: 'es' },
-  build: { target: 'es2022', outDir: '../dist/bench', rolldownOptions: { input: 'bench/bare.html' } },
+  build: {
+    target: 'es2022',
+    outDir: '../dist/bench',
+    rolldownOptions: { input: ['bench/bare.html', 'bench/archives.html'] },
+  },
 });
 await writeTiles('dist/tiles');
 const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(port)]);
@@ -35,6 +40,7 @@ const browser = await chromium.launch({ executablePath: chromiumPath() });
 try {
   await measureMap(browser, address);
   await measureItems(browser, address);
+  await measureArchives(address);
 } finally {
   await browser.close();
   server.kill();

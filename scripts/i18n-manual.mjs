@@ -10,6 +10,7 @@ export const textsWithSameWords = [
   ['Assignment — Area', 'Assignment area', 'Assignment Area', 'Assignment (area)'],
   ['Assignment — Line', 'Assignment line', 'Assignment Line', 'Assignment (line)'],
   ['Average waypoint', 'Average Waypoint'],
+  ['Base Map', 'Base map:'],
   ['Bearing', 'bearing'],
   ['Bearing Line', 'Bearing line'],
   ['Bearing From Heading', 'Bearing from heading'],
@@ -64,6 +65,7 @@ export const textsWithSameWords = [
   ['Point info', 'Point Info'],
   ['Reference North', 'Reference north'],
   ['Resource Type', 'Resource type'],
+  ['Save terrain', 'Save Terrain'],
   ['Search help', 'Search help…'],
   ['Search Period', 'Search period'],
   ['Service Type', 'Service type'],
@@ -72,6 +74,11 @@ export const textsWithSameWords = [
   ['Track Recording Detail', 'Track recording detail'],
   ['Team Size', 'Team size'],
   ['Previous Efforts', 'Previous efforts'],
+  [' (vector)', 'vector'],
+  [
+    '{label} needs about {needed}. This device has {free} of app storage left{usage}.',
+    '{label} needs about {needed}. This device has {free} of free space left on the device{usage}.',
+  ],
 ];
 
 /** Texts with a key of their own, used by page markers and `translateKey`. They are always in the catalogue. */

@@ -3,8 +3,8 @@ import { qAlert, qConfirm } from '../core/dialogs';
 import { host } from '../core/host';
 import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
-import { accountRecordKey, closeStoreExcept, kvStore } from '../core/storage/key-value-store';
-import { clearTileUseIndex, clearWorldWarmRecord, deleteAllExports } from './later-features';
+import { accountRecordKey, closeStoreExcept, kvStore, partingStore } from '../core/storage/key-value-store';
+import { deleteAllExports } from './later-features';
 
 const isKeptRecord = (key: string): boolean =>
   key.startsWith('quarlith_overpass_store_v2:') || key === 'quarlith_overpass_cache_v1' || key === accountRecordKey;
@@ -29,9 +29,10 @@ function closeWriters(): void {
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();
-  const removals = await Promise.allSettled(
-    keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
-  );
+  const removals = await Promise.allSettled([
+    partingStore.clear(),
+    ...keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
+  ]);
   const failure = removals.find((removal) => removal.status === 'rejected');
   if (failure) throw failure.reason;
 }
@@ -42,6 +43,10 @@ async function clearCaches(): Promise<void> {
   // Without its own cache, the app could not start again before the network is back.
   const removable = names.filter((name) => isOnline() || !name.startsWith('quarlith-app-'));
   const removals = await Promise.allSettled(removable.map((name) => caches.delete(name)));
+  const [{ clearTileUseIndex }, { clearWorldWarmRecord }] = await Promise.all([
+    import('../offline/tiles/tile-use-index'),
+    import('../offline/tiles/world-warm-up'),
+  ]);
   await clearTileUseIndex();
   clearWorldWarmRecord();
   const failure = removals.find((removal) => removal.status === 'rejected');

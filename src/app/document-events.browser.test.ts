@@ -170,6 +170,17 @@ test('keys typed into a field, or with another modifier, start nothing', () => {
   expect(watched.startAdd).toHaveBeenCalledExactlyOnceWith('marker');
 });
 
+test('behind the edit dialog, the keys of the map do nothing', () => {
+  armTool('line', { draftPoints: [point] });
+  openObjectEditor({ type: 'marker' });
+  press('M', { shiftKey: true });
+  press('z', { ctrlKey: true });
+  press('Backspace');
+  expect(watched.startAdd).not.toHaveBeenCalled();
+  expect(sketch.draftPoints).toEqual([point]);
+  run('closeEditDialog');
+});
+
 test('an emptied map title is stored as "Untitled Map"', () => {
   const field = document.getElementById('mapTitle') as HTMLInputElement;
   for (const [typed, stored] of [

@@ -4,13 +4,13 @@ import { recordError } from '../core/error-log';
 import { runPageAction } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { hideContextMenu, isDesktopLayout } from '../core/sheets';
+import { hideContextMenu, isDesktopLayout, leaveSheetOver } from '../core/sheets';
 import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
 import { closeObjectMenu } from '../map/map-hooks';
 import { leaveLayerSheet } from '../map/picker/layers-panel';
 import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/drawing/tool-control';
 import { undoableSteps } from '../objects/drawing/tool-state';
-import { leaveObjectEditor } from '../objects/editor/edit-dialog';
+import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog';
 import { flushObjectsSave } from '../objects/store/persistence';
 import { initDrawer } from '../shell/drawer';
 import { closeBearingTool, endMeasureTool, exitPointInfo, resetRoutePlan } from './event-hooks';
@@ -44,9 +44,10 @@ function handleKey(event: KeyboardEvent): void {
   // A dialog that has just closed on this key has prevented its default.
   if (event.defaultPrevented || isDialogOpen()) return;
   if (event.key === 'Escape') {
-    if (!leaveObjectEditor() && !leaveLayerSheet()) leaveEverything();
+    if (!leaveObjectEditor() && !leaveLayerSheet() && !leaveSheetOver()) leaveEverything();
     return;
   }
+  if (editingObject()) return;
   if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
 
   const hasCommand = event.ctrlKey || event.metaKey;

@@ -30,8 +30,6 @@ export const archiveOverlayLayer = hook(
 /** Also draws the overlays and the layers panel again. */
 export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
 
-// Offline maps, exports and account
-export const clearTileUseIndex = hook('clearTileUseIndex', async (): Promise<void> => {});
-export const clearWorldWarmRecord = hook('clearWorldWarmRecord', nothing);
+// Exports and account
 export const deleteAllExports = hook('deleteAllExports', async (): Promise<number> => 0);
 export const cloudSyncClient = hook('cloudSyncClient', (): { start(): void; stop(): void } | null => null);

@@ -9,6 +9,7 @@ import { bindControls } from '../core/page-actions';
 import { startOnboarding } from '../core/permissions/permission-record';
 import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
+import { followServiceWorker } from '../offline/tiles/worker-messages';
 import { reloadWhenCleared } from './clear-all-data';
 import './frame.css';
 import { loadPanels, loadPanelsWhenUsed } from './load-panels';
@@ -29,6 +30,7 @@ loadPanelsWhenUsed();
 bindControls(document);
 reloadWhenCleared();
 followOtherPages();
+followServiceWorker();
 
 async function start(): Promise<void> {
   const initialised = init().catch((error) => console.error(error));

@@ -2,14 +2,15 @@
 import { getArchiveReadPath, setArchiveReadPath } from '../archives/archive-reader';
 import { formatBootTrace, listBootMarks } from '../core/boot-trace';
 import { formatErrorReport, getErrorLog, recordError } from '../core/error-log';
-import { settings } from '../core/settings/settings';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
 import { setViewMode } from '../map/camera/view-mode-switch';
 import { activeTool } from '../map/map-hooks';
 import { currentMap, type MapView } from '../map/map-view';
+import { isOverlayOn } from '../map/overlays/active-overlays';
 import { mapDiagnostics } from '../map/renderer/map-diagnostics';
 import { quarlTileHalo } from '../map/renderer/tile-halo';
 import { registeredArchives } from '../map/styles/registered-archives';
+import { quarlTileStats } from '../offline/tiles/worker-messages';
 
 declare global {
   /** True from page load until the first run's defaults are applied. */
@@ -32,14 +33,13 @@ export function setPageGlobals(): void {
     quarlRecordError: recordError,
     quarlMapDiagnostics: mapDiagnostics,
     quarlTileHalo,
+    quarlTileStats,
     quarlArchiveReadPath: switchArchiveReadPath,
   });
 }
 
-function isOverlayOn(key: string): boolean {
-  if (key === 'windPlot') return settings.windPlot;
-  return Object.hasOwn(settings.overlayState, key) && settings.overlayState[key].on === true;
-}
+/** For those of the parts that are loaded later. */
+export const addPageGlobals = (globals: Record<string, unknown>): void => void Object.assign(globalThis, globals);
 
 export function publishMap(map: MapView): void {
   Object.assign(globalThis, {

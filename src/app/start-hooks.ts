@@ -7,24 +7,6 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
-// Archives and offline maps
-export const bootstrapBundledArchives = hook(
-  'bootstrapBundledArchives',
-  async (_folder: string, _onProgress: undefined, _options: { stamp: string }): Promise<unknown[]> => [],
-);
-export type DownloadJobEvent =
-  | { type: 'done'; record?: { name?: string; size?: number } }
-  | { type: 'error'; error: string; quotaExceeded?: boolean };
-export const onDownloadJobEvent = hook(
-  'onDownloadJobEvent',
-  (_listener: (event: DownloadJobEvent) => void): void => {},
-);
-export const resumeDownloadJobs = hook('resumeDownloadJobs', nothing);
-export const warmWorldTiles = hook('warmWorldTiles', nothing);
-export const enforceBudget = hook('enforceBudget', nothingLater);
-export const sweepOrphanDownloadCaches = hook('sweepOrphanDownloadCaches', async (): Promise<number> => 0);
-export const sweepOrphanArchiveFiles = hook('sweepOrphanArchiveFiles', async () => ({ files: 0, bytes: 0 }));
-
 // Map
 export const registerSlopeWmsProtocols = hook('registerSlopeWmsProtocols', nothing);
 

@@ -2,7 +2,7 @@
 import { recordError } from '../core/error-log';
 import { moduleState } from '../core/module-state';
 import { type ArchiveRecord, type ArchiveStorage, storageOf } from './archive-record';
-import { GatheredStream } from './gathered-stream';
+import { GatheredStream, type StorageSink } from './gathered-stream';
 import {
   type ArchiveFileHandle,
   deleteNativeArchiveFile,
@@ -52,30 +52,45 @@ export async function createArchiveFile(
     }
   }
   const folder = await archiveFolder();
-  return { handle: privateHandle(await folder.getFileHandle(fileName, { create: true })), storage: 'opfs' };
+  return { handle: privateHandle(folder, await folder.getFileHandle(fileName, { create: true })), storage: 'opfs' };
 }
 
-const privateHandle = (handle: FileSystemFileHandle): ArchiveFileHandle => ({
+const privateHandle = (folder: FileSystemDirectoryHandle, handle: FileSystemFileHandle): ArchiveFileHandle => ({
   getFile: () => handle.getFile(),
   async createWritable() {
-    const stream = await handle.createWritable();
+    const sink = await openWriter(folder, handle.name).catch(() => openPageStream(handle));
     let lastWrite = Promise.resolve();
     return new GatheredStream({
       // One run is on its way to the disk while the next one comes together.
       write(position, data) {
         const writeBefore = lastWrite;
-        lastWrite = stream.write({ type: 'write', position, data });
+        lastWrite = sink.write(position, data);
         lastWrite.catch(() => {}); // told by the next call
         return writeBefore;
       },
       async close() {
         await lastWrite;
-        await stream.close();
+        await sink.close();
       },
-      abort: () => stream.abort(),
+      abort: () => sink.abort(),
     });
   },
 });
+
+async function openWriter(folder: FileSystemDirectoryHandle, fileName: string): Promise<StorageSink> {
+  if (!('move' in FileSystemFileHandle.prototype)) throw new Error('this browser cannot rename private files');
+  const { openPrivateFileWriter } = await import('./private-file-writer');
+  return openPrivateFileWriter(folder, fileName);
+}
+
+async function openPageStream(handle: FileSystemFileHandle): Promise<StorageSink> {
+  const stream = await handle.createWritable();
+  return {
+    write: (position, data) => stream.write({ type: 'write', position, data }),
+    close: () => stream.close(),
+    abort: () => stream.abort(),
+  };
+}
 
 type FileOfRecord = Pick<ArchiveRecord, 'fileName' | 'storage'>;
 

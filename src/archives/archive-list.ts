@@ -9,13 +9,16 @@ import { archiveStore } from './offline-stores';
 
 const maxNameLength = 80;
 
-const state = moduleState(() => ({ archives: [] as ArchiveRecord[] }));
+const state = moduleState(() => ({ archives: [] as ArchiveRecord[], isReadable: true }));
 
 /**
  * As last loaded by `loadOfflineArchives`. It is empty when the records could not be read: what deletes something asks
  * `listArchives`.
  */
 export const offlineArchives = (): ArchiveRecord[] => state.archives;
+
+/** False when the last loading failed: the maps are there, but not in the list. */
+export const areArchivesReadable = (): boolean => state.isReadable;
 
 /** Shows the loaded archives in the basemap picker and in the list of offline maps. */
 export const renderOfflineArchives = hook('renderOfflineArchives', (): void => {});
@@ -24,10 +27,12 @@ export const renderOfflineArchives = hook('renderOfflineArchives', (): void => {
 export async function loadOfflineArchives(): Promise<void> {
   try {
     state.archives = await listArchives();
+    state.isReadable = true;
   } catch (error) {
     console.error('[archives] list failed', error);
     recordError(error, 'load-offline-archives');
     state.archives = [];
+    state.isReadable = false;
   }
   renderOfflineArchives();
 }

@@ -61,7 +61,7 @@ export function setArchiveReadPath(mode: string): ArchiveReadPath {
 }
 
 /** Reads nothing yet. Of a private file, the reader sees the content of this moment. */
-export async function openRecordReader(record: ArchiveRecord): Promise<PMTiles> {
+export async function openRecordReader(record: Pick<ArchiveRecord, 'fileName' | 'storage'>): Promise<PMTiles> {
   const { fileName } = record;
   if (storageOf(record) === 'opfs') return new PMTiles(new FileSource(await openPrivateFile(fileName)));
   const isOverHttp = state.readPath === 'http';

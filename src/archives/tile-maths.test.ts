@@ -34,6 +34,18 @@ test('a plan goes by zoom, column and row, and stays within the grid', () => {
   expect(planTiles({ ...alps, minLon: 8, urlTemplate })).toEqual([]);
 });
 
+test('a service that draws its tiles is asked for the box of each, in metres', () => {
+  const plan = planTiles({
+    ...world,
+    minLat: 1,
+    minLon: 1,
+    urlTemplate: 'https://a/export?bbox={bbox-epsg-3857}&f=image',
+  });
+  expect(plan.map(({ url }) => url)).toEqual([
+    'https://a/export?bbox=0,0,20037508.342789244,20037508.342789244&f=image',
+  ]);
+});
+
 test('the count of an area is the length of its plan', () => {
   expect(countTiles(alps)).toBe(planTiles({ ...alps, urlTemplate }).length);
   expect(countTiles(world)).toBe(4);

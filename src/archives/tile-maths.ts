@@ -19,6 +19,23 @@ export function latToTileY(lat: number, z: number): number {
 
 export const clampToGrid = (index: number, z: number): number => Math.min(2 ** z - 1, Math.max(0, index));
 
+const worldHalf = 20037508.342789244; // m, half the width of the Web Mercator square
+
+/**
+ * The box of a tile in Web Mercator metres, worked out as the renderer does: its numbers are in the addresses of tiles,
+ * and a saved tile is found by its address alone.
+ */
+export function tileBounds3857(z: number, x: number, y: number) {
+  const span = (2 * worldHalf) / 2 ** z;
+  const row = 2 ** z - y - 1; // from the south
+  return {
+    minX: x * span - worldHalf,
+    minY: row * span - worldHalf,
+    maxX: (x + 1) * span - worldHalf,
+    maxY: (row + 1) * span - worldHalf,
+  };
+}
+
 /** The number of a tile in a PMTiles archive: zoom by zoom, each along a Hilbert curve, so that neighbours are near. */
 export function hilbertTileId(z: number, x: number, y: number): number {
   if (z > 26) throw new Error('zoom > 26');
@@ -42,13 +59,18 @@ export function planTiles({ urlTemplate, ...area }: TileArea & { urlTemplate: st
   return plan;
 }
 
-const fillTileUrl = (template: string, { z, x, y }: TileAddress): string =>
+/** The address that the map itself asks for. */
+export const fillTileUrl = (template: string, { z, x, y }: TileAddress): string =>
   template
     .replace('{z}', String(z))
     .replace('{x}', String(x))
     .replace('{y}', String(y))
     .replace('{s}', 'abc'[(x + y) % 3])
-    .replace('{r}', '');
+    .replace('{r}', '')
+    .replace('{bbox-epsg-3857}', () => {
+      const { minX, minY, maxX, maxY } = tileBounds3857(z, x, y);
+      return [minX, minY, maxX, maxY].join(',');
+    });
 
 /**
  * For estimates, without making the plan. An area that reaches beyond the grid can count one column or row more than the

@@ -10,7 +10,11 @@ type PageAction = (...args: any[]) => unknown;
 const actions = new Map<string, PageAction>();
 
 /** Adds the actions that aren't there at the start; undefined once they are, or when all were. */
-const state = moduleState(() => ({ loadMore: undefined as (() => Promise<unknown>) | undefined }));
+const state = moduleState(() => ({
+  loadMore: undefined as (() => Promise<unknown>) | undefined,
+  /** The actions that have been pressed and wait for it. */
+  pressed: new Set<string>(),
+}));
 
 export function setActionLoader(loadMore?: () => Promise<unknown>): void {
   state.loadMore = loadMore;
@@ -37,6 +41,14 @@ export async function runPageAction(name: string, ...args: unknown[]): Promise<v
   }
 }
 
+/** A second press while the first one waits would undo it. */
+async function pressPageAction(name: string, args: unknown[]): Promise<void> {
+  if (state.pressed.has(name)) return;
+  if (!actions.has(name)) state.pressed.add(name);
+  await runPageAction(name, ...args);
+  state.pressed.delete(name);
+}
+
 const controlEvents = ['click', 'change', 'input'] as const;
 
 const findControls = (root: ParentNode) =>
@@ -54,9 +66,10 @@ export function bindControls(root: ParentNode): void {
   for (const control of findControls(root)) {
     for (const event of controlEvents.filter((name) => control.dataset[name])) {
       control.addEventListener(event, () => {
+        const name = control.dataset[event] ?? '';
         const args: unknown[] = JSON.parse(control.dataset.args ?? '[]');
-        if (event !== 'click') args.push(control.type === 'checkbox' ? control.checked : control.value);
-        void runPageAction(control.dataset[event] ?? '', ...args);
+        if (event === 'click') void pressPageAction(name, args);
+        else void runPageAction(name, ...args, control.type === 'checkbox' ? control.checked : control.value);
       });
     }
   }

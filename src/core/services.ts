@@ -13,6 +13,13 @@ const defaults = {
   analyticsHosts: [] as string[],
   analyticsBeacon: '/beacon.min.js',
 
+  /** The host of the ready-made offline maps in `data/offline-packages.json`. */
+  mapPackages: '',
+  // Pages from which the user can get an offline map
+  protomapsPage: 'https://app.protomaps.com/',
+  geofabrikPage: 'https://download.geofabrik.de/',
+  bbbikePage: 'https://extract.bbbike.org/',
+
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
 

@@ -34,6 +34,7 @@ const followers = new Map<string, { backdrop: string; backdropClass?: string; bu
   ['objPanel', { backdrop: 'objPanelBackdrop', button: 'btnObjects' }],
   ['measurePanel', { backdrop: 'measureBackdrop', button: 'btnMeasure' }],
   ['mapDataPanel', { backdrop: 'mapDataBackdrop' }],
+  ['dlCatalogSheet', { backdrop: 'dlCatalogBackdrop' }],
   ['savedMapsPanel', { backdrop: 'savedMapsBackdrop' }],
   ['gearPanel', { backdrop: 'gearPanelBackdrop' }],
   ['pluginsPanel', { backdrop: 'pluginsPanelBackdrop' }],
@@ -41,6 +42,8 @@ const followers = new Map<string, { backdrop: string; backdropClass?: string; bu
   ['teamSyncPanel', { backdrop: 'teamSyncBackdrop' }],
   ['teamChatPanel', { backdrop: 'teamChatBackdrop' }],
   ['markerDetailSheet', { backdrop: 'markerDetailBackdrop', backdropClass: 'show' }],
+  ['regionDownloadModal', { backdrop: 'regionDownloadBackdrop' }],
+  ['terrainRegionModal', { backdrop: 'terrainRegionBackdrop' }],
   ['settingsModal', { backdrop: 'settingsBackdrop' }],
   ['editDialog', { backdrop: 'editBackdrop', backdropClass: 'show' }],
   ['editStyleDialog', { backdrop: 'editStyleBackdrop', backdropClass: 'show' }],
@@ -103,6 +106,13 @@ export function openPanel(id: string): void {
 export const openPanelOver = (id: string): void => setPanelAndFollowersOpen(id, true);
 
 export const closePanel = (id: string): void => setPanelAndFollowersOpen(id, false);
+
+/** Closes a sheet that lies over a panel; false when none does. */
+export function leaveSheetOver(): boolean {
+  const sheet = document.querySelector('.ct-sheet--over.open');
+  if (sheet) closePanel(sheet.id);
+  return sheet !== null;
+}
 
 export const togglePanel = (id: string): void => (isPanelOpen(id) ? closePanel(id) : openPanel(id));
 

@@ -10,6 +10,7 @@ import { currentBaseKey } from './basemaps/layer-catalogue';
 import { installRotateButton } from './camera/rotation';
 import { isTerrainMode, maxPitchForTier } from './camera/view-mode';
 import { mapMaxZoom } from './camera/zoom-limits';
+import { applyGestureSensitivity } from './input/gesture-sensitivity';
 import { installMapInput } from './input/map-input';
 import type { PointInput } from './lat-lng-bounds';
 import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from './map-hooks';
@@ -93,21 +94,6 @@ function createRenderer(centre: PointInput, zoom: number, profile: DeviceProfile
       failIfMajorPerformanceCaveat: false,
     },
   });
-}
-
-/** Slower zooming and a longer glide than the renderer's own. */
-export function applyGestureSensitivity(map: MapView): void {
-  try {
-    map.scrollZoom.setZoomRate(1 / 155);
-    map.scrollZoom.setWheelZoomRate(1 / 700);
-    map.touchZoomRotate.setZoomRate(0.7);
-    if (map.dragPan.isEnabled()) {
-      map.dragPan.disable();
-      map.dragPan.enable({ linearity: 0.25, maxSpeed: 900, deceleration: 3400 });
-    }
-  } catch (error) {
-    console.warn('[map] gesture sensitivity', error);
-  }
 }
 
 /** On a network that neither delivers tiles nor fails, the first load may take minutes: start-up's patience counts. */

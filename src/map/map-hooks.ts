@@ -14,6 +14,8 @@ export const ensurePinImages = hook('ensurePinImages', nothing);
 export const applyStyleTweaks = hook('applyStyleTweaks', nothing);
 export const syncObjectLayers = hook('syncObjectLayers', nothing);
 export const syncDraftLayers = hook('syncDraftLayers', nothing);
+/** The box around what will be downloaded. */
+export const restoreAreaSelection = hook('restoreAreaSelection', nothing);
 export const redrawOwnPosition = hook('redrawOwnPosition', nothing);
 /** Wind plot, navigation line, viewshed, grid, live track, measurements, route and the layers of plugins. */
 export const restoreTransientLayers = hook('restoreTransientLayers', nothing);
@@ -21,6 +23,8 @@ export const restoreTransientLayers = hook('restoreTransientLayers', nothing);
 export const applyItemLabels = hook('applyItemLabels', nothing);
 
 // Clicks and presses on the map, in the order in which they are asked
+/** True while an item is edited: the click then only closes its dialog. */
+export const clickBesideEditor = hook('clickBesideEditor', (): boolean => false);
 export const isMovingMarker = hook('isMovingMarker', (): boolean => false);
 /** True when a plugin was waiting for this point. */
 export const consumePluginPick = hook('consumePluginPick', (_point: LatLng): boolean => false);

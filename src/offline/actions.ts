@@ -1,4 +1,6 @@
 /** The page actions of the offline maps. */
-import { closeMapDataPanel, openMapDataPanel } from './map-data-panel';
+import { areaActions } from './areas/actions';
+import { offlineMapActions } from './maps/actions';
+import { tileActions } from './tiles/actions';
 
-export const offlineActions = { closeMapDataPanel, openMapDataPanel };
+export const offlineActions = { ...offlineMapActions, ...areaActions, ...tileActions };

@@ -19,9 +19,6 @@ export const warnIfStaleFix = hook('warnIfStaleFix', (_fix: LocationFix, _placed
 export const classifyLocationError = hook('classifyLocationError', (_error: unknown): string => 'unknown');
 export const showLocationProblem = hook('showLocationProblem', (_reason: string): void => {});
 
-// Offline maps
-export const refreshCacheSize = hook('refreshCacheSize', nothing);
-
 // Saved maps
 export type MapSnapshot = { objects: unknown[] };
 export type SavedMap = {

@@ -90,6 +90,7 @@ test('centring keeps a closer zoom and ignores what is no place', () => {
 });
 
 test('saving again under the same title replaces the saved map', async () => {
+  vi.useRealTimers(); // saving lets the map draw first
   const maps: features.SavedMap[] = [];
   const store = vi.fn(async () => {});
   features.savedMaps.connect(() => maps);
@@ -117,6 +118,7 @@ test.each([
   ['the items', true, async () => {}, 0],
   ['the saved maps', false, () => Promise.reject(new Error('full')), 1],
 ])('when %s cannot be saved, the user is told and the drawer stays open', async (_, isFull, store, savedCount) => {
+  vi.useRealTimers(); // saving lets the map draw first
   if (isFull) vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
   const maps: features.SavedMap[] = [];
   features.savedMaps.connect(() => maps);

@@ -2,7 +2,7 @@
 import { APP_VERSION } from '../core/app-version';
 import { runPageAction } from '../core/page-actions';
 import { closePanel, setPanelOpen } from '../core/sheets';
-import { refreshCacheSize } from './quick-action-hooks';
+import { showCacheSize } from '../offline/tiles/cache-settings';
 import './settings-panel.css';
 
 const listCategories = () => document.querySelectorAll<HTMLElement>('#smCats .sm-cat');
@@ -14,7 +14,7 @@ export function openSettings(): void {
   showSettingsPage('');
   setPanelOpen('settingsBackdrop', true);
   setPanelOpen('settingsModal', true);
-  refreshCacheSize();
+  showCacheSize();
 }
 
 export const closeSettings = (): void => closePanel('settingsModal');

@@ -1,29 +1,38 @@
-/// <reference lib="webworker" />
-/** The service worker keeps a copy of the app itself, so that it starts without a network. */
-import { APP_VERSION } from '../core/app-version';
+/**
+ * The service worker stands between the pages and the network: the app starts without one, and the map shows the tiles
+ * that were seen. It knows no more than the caches do: the browser ends and starts it as it likes.
+ */
 
-declare const self: ServiceWorkerGlobalScope;
-/** The addresses of the app's own files, filled in by the build. */
-declare const APP_FILES: string[];
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { _evictShippedAssetsFromPermanentCaches, installApp, removeOldCaches, tendAppCache } from './app-cache';
+import { answerMessage } from './page-messages';
+import { answerRequest } from './request-answer';
+import { worker } from './worker-scope';
 
-const shellCache = `quarlith-app-${APP_VERSION}`;
-
-self.addEventListener('install', (event) => {
-  event.waitUntil(
-    caches
-      .open(shellCache)
-      .then((cache) => cache.addAll(APP_FILES.map((file) => new Request(file, { cache: 'reload' }))))
-      .then(() => self.skipWaiting()),
-  );
+worker.addEventListener('install', (event) => {
+  void worker.skipWaiting();
+  event.waitUntil(installApp());
 });
 
-self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
+async function takeOver(): Promise<void> {
+  await removeOldCaches();
+  await _evictShippedAssetsFromPermanentCaches([VECTOR_CHROME_CACHE_NAME]);
+  await worker.clients.claim();
+  void _evictShippedAssetsFromPermanentCaches([TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME]);
+}
 
-/** Module scripts are asked for with an `Origin`, the cached copies were not: `Vary` must not tell them apart. */
-const findCopy = (request: Request) => caches.match(request, { ignoreVary: true, ignoreSearch: true });
+worker.addEventListener('activate', (event) => event.waitUntil(takeOver()));
 
-self.addEventListener('fetch', (event) => {
-  const { request } = event;
-  if (request.method !== 'GET' || new URL(request.url).origin !== self.location.origin) return;
-  event.respondWith(fetch(request).catch(async () => (await findCopy(request)) ?? Response.error()));
+worker.addEventListener('fetch', (event) => {
+  const answer = answerRequest(event.request, (work) => event.waitUntil(work));
+  if (answer) event.respondWith(answer);
+  if (event.request.mode === 'navigate') event.waitUntil(tendAppCache());
+});
+
+worker.addEventListener('message', (event) => {
+  const reply = async (): Promise<void> => {
+    const answer = await answerMessage(event.data);
+    if (answer) (event.ports[0] ?? event.source)?.postMessage(answer);
+  };
+  event.waitUntil(reply());
 });

@@ -1,7 +1,6 @@
 /** Actions of features that aren't part of the app yet; their controls are hidden. A feature that arrives takes its own out. */
 export const actionsToCome = [
   'activatePointInfo',
-  'clearTileCache',
   'doSearch',
   'dropMarkerAtGPS',
   'exportGPX',
@@ -23,7 +22,6 @@ export const actionsToCome = [
   'refreshWeather',
   'sendFeedback',
   'shareFieldLocation',
-  'startAreaSelect',
   'startAverageWaypoint',
   'startBearingFromHeading',
   'startPhotoWaypoint',

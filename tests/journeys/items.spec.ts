@@ -59,6 +59,16 @@ test('what is drawn is there after a reload without a network, and a deletion ca
   await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
 });
 
+test('an item saved right before the page closes is there at the next start', async ({ page }) => {
+  await page.goto('/');
+  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await chooseTool(page, 'Marker');
+  await page.locator('#edName').fill('Last camp');
+  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
+  await page.reload();
+  await expect.poll(() => drawnItems(page)).toEqual(['Last camp']);
+});
+
 test('items made in two open pages are all there in both', async ({ page, context }) => {
   const other = await context.newPage();
   for (const each of [page, other]) {
@@ -71,4 +81,61 @@ test('items made in two open pages are all there in both', async ({ page, contex
     await each.locator('#btnObjects').click();
     for (const name of ['North team', 'South team']) await expect(isSaved(each, name)).toBeVisible();
   }
+});
+
+test('on a phone, the taps and drags of a drawing leave the map where it is', async ({ browser }) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: [x: number, y: number][]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) });
+  // Sent at once, since the browser goes by the time between them.
+  const tap = (x: number, y: number) => Promise.all([touch('touchStart', [x, y]), touch('touchEnd')]);
+  const readCamera = () => page.evaluate('[_quarlMap.getZoom(), _quarlMap.getCenter().toString()]');
+  const bar = page.locator('#drawingStatus');
+  const dialog = page.locator('#editDialog');
+  await page.goto('/');
+  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  const camera = await readCamera();
+
+  await chooseTool(page, 'Line');
+  await expect(page.locator('#addObjBackdrop')).toBeHidden();
+  await tap(100, 200);
+  await expect(bar).toContainText('1 point');
+  // The point that was just made is dragged at once.
+  await touch('touchStart', [100, 200]);
+  for (const y of [220, 260, 300]) await touch('touchMove', [100, y]);
+  expect(await readCamera()).toEqual(camera);
+  await touch('touchEnd');
+  await page.waitForTimeout(600); // so that the next tap is one of its own
+  await Promise.all([tap(250, 300), tap(258, 300)]);
+  await expect(dialog).toBeVisible();
+  expect(await readCamera()).toEqual(camera);
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => drawnItems(page)).toEqual(['Line 1']);
+  await expect(page.locator('#editBackdrop')).toBeHidden();
+
+  await touch('touchStart', [150, 300], [250, 300]);
+  for (const reach of [20, 40, 60]) await touch('touchMove', [150 - reach, 300], [250 + reach, 300]);
+  await touch('touchEnd');
+  await expect.poll(readCamera).not.toEqual(camera);
+  await page.close();
+});
+
+test('beside the dialog of a new item the map can be moved, and a click there closes the dialog', async ({ page }) => {
+  await page.goto('/');
+  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await chooseTool(page, 'Marker');
+  await expect(page.locator('#editDialog')).toBeVisible();
+  const readCentre = () => page.evaluate('_quarlMap.getCenter().toString()');
+  const centre = await readCentre();
+  await page.mouse.move(600, 200);
+  await page.mouse.down();
+  await page.mouse.move(700, 260, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(readCentre).not.toBe(centre);
+  await expect(page.locator('#editDialog')).toBeVisible();
+  // A click right after the dialog has opened would be the second one of a double click.
+  await page.waitForTimeout(600);
+  await page.mouse.click(600, 200);
+  await expect(page.locator('#editDialog')).toBeHidden();
 });

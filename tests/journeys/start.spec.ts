@@ -62,16 +62,19 @@ test('the app starts without a network after one visit', async ({ page, context 
   await expect(page.locator('#bottomNav')).toBeVisible();
 });
 
-test('the first view of the map needs at most 150 kB of script beside the renderer', async ({ page }) => {
-  const sizes: Promise<number>[] = [];
-  page.on('response', (response) => {
-    const isOwnScript =
-      response.request().resourceType() === 'script' && !/maplibre|tile-worker|panels/.test(response.url());
-    if (isOwnScript) sizes.push(response.body().then((body) => gzipSync(body).length));
-  });
+test('the first view of the map needs at most 150 kB of script beside the renderer', async ({ page, request }) => {
   await page.goto('/');
   await waitForStart(page);
-  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  // Panels and background work load later.
+  const scripts = (await page.evaluate(`(() => {
+    const { at } = quarlBootMarks().find(({ name }) => name === 'firstTilesReady');
+    return performance.getEntriesByType('resource').filter((entry) => entry.startTime < at).map(({ name }) => name);
+  })()`)) as string[];
+  const own = scripts.filter((address) => address.endsWith('.js') && !/maplibre|tile-worker/.test(address));
+  const sizes = await Promise.all(
+    own.map(async (address) => gzipSync(await (await request.get(address)).body()).length),
+  );
+  const total = sizes.reduce((sum, size) => sum + size, 0);
   expect(total).toBeGreaterThan(10_000);
   expect(total).toBeLessThan(150_000);
 });
@@ -90,6 +93,7 @@ test('where the map can’t be drawn, the app says so and the rest of it works',
   await page.goto('/');
   await expect(page.getByRole('alert')).toContainText('could not start the map');
   await page.locator('#btnMenu').click();
+  await expect(page.locator('#drawer')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.locator('#drawer')).toBeHidden();
 });

@@ -5,7 +5,7 @@ import { recordError } from '../../core/error-log';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
 import { loadMapItems } from '../../objects/store/persistence';
-import { bootstrapBundledArchives, loadSavedMaps } from '../start-hooks';
+import { loadSavedMaps } from '../start-hooks';
 import { setBootProgress } from './boot-screen';
 
 /** Nothing is saved over items that could not be read, so the page goes on without them and says so. */
@@ -23,6 +23,7 @@ async function loadItems(): Promise<void> {
 
 async function loadArchives(): Promise<void> {
   try {
+    const { bootstrapBundledArchives } = await import('../../offline/downloads/archive-import');
     const seeded = await timeBootPhase('bootstrapBundledArchives', () =>
       bootstrapBundledArchives('maps', undefined, { stamp: APP_VERSION }),
     );

@@ -2,14 +2,7 @@
 import { timeBootPhase } from '../../core/boot-trace';
 import { formatBytes } from '../../core/format-bytes';
 import { scheduleIdleTask } from '../../core/timing';
-import {
-  enforceBudget,
-  initPoiTiles,
-  sweepNativeStorage,
-  sweepOrphanArchiveFiles,
-  sweepOrphanDownloadCaches,
-  warmWorldTiles,
-} from '../start-hooks';
+import { initPoiTiles, sweepNativeStorage } from '../start-hooks';
 import { sendTelemetryPing } from './usage-ping';
 
 /** Nothing depends on these jobs, and each runs again at the next start: their failures are ignored. */
@@ -25,19 +18,23 @@ function runLater(job: () => unknown, delay: number): void {
 
 export function scheduleFirstJobs(): void {
   scheduleIdleTask('poi-tiles-boot', () => timeBootPhase('initPoiTiles', initPoiTiles), 1200, 3000);
-  runLater(warmWorldTiles, 6000);
-  runLater(() => timeBootPhase('enforceBudget', enforceBudget), 8000);
+  runLater(async () => (await import('../../offline/tiles/world-warm-up')).warmWorldTiles(), 6000);
+  runLater(async () => {
+    const { enforceBudget } = await import('../../offline/tiles/tile-budget');
+    return timeBootPhase('enforceBudget', enforceBudget);
+  }, 8000);
   runLater(sendTelemetryPing, 18_000);
 }
 
 async function sweepCaches(): Promise<void> {
+  const { sweepOrphanDownloadCaches } = await import('../../offline/downloads/archive-sweep');
   const reclaimed = await timeBootPhase('sweepOrphanDownloadCaches', sweepOrphanDownloadCaches);
-  if (reclaimed > 0) console.log(`[archives] reclaimed ${reclaimed} orphan download caches`);
+  if (reclaimed > 0) console.log(`[archives] reclaimed ${reclaimed} orphan download cache(s)`);
 }
 
 async function sweepArchives(): Promise<void> {
-  const { files, bytes } = await timeBootPhase('sweepOrphanArchiveFiles', sweepOrphanArchiveFiles);
-  if (files > 0) console.log(`[archives] reclaimed ${files} orphan archive files, ${formatBytes(bytes)}`);
+  const { sweepOrphanArchiveFiles } = await import('../../offline/downloads/archive-sweep');
+  await timeBootPhase('sweepOrphanArchiveFiles', sweepOrphanArchiveFiles);
 }
 
 async function sweepExports(): Promise<void> {

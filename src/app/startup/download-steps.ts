@@ -5,13 +5,15 @@ import { recordError } from '../../core/error-log';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
-import { type DownloadJobEvent, enforceBudget, onDownloadJobEvent, resumeDownloadJobs } from '../start-hooks';
+import type { DownloadJobEvent } from '../../offline/downloads/download-job';
 
-function onDownloadDone({ record }: DownloadJobEvent & { type: 'done' }): void {
+function onDownloadDone({ job, record }: DownloadJobEvent & { type: 'done' }): void {
   void loadOfflineArchives();
-  const words = { v: record?.name || 'download', v2: formatBytes(record?.size ?? 0) };
-  showToast(translateText('Map saved: "{v}" — {v2}', words), { type: 'warn', duration: 5000 });
-  enforceBudget().catch(() => {}); // the next pass makes room
+  const words = { v: record.name || 'download', v2: formatBytes(record.size) };
+  const message = translateText('Map saved: "{v}" — {v2}', words);
+  if (job.warning) showToast(`${message}. ${job.warning}`, { type: 'warn', duration: 12_000 });
+  else showToast(message, { type: 'warn', duration: 5000 });
+  import('../../offline/tiles/tile-budget').then(({ enforceBudget }) => enforceBudget()).catch(() => {}); // the next pass makes room
 }
 
 function onDownloadFailed({ error, quotaExceeded }: DownloadJobEvent & { type: 'error' }): void {
@@ -24,8 +26,16 @@ function onDownloadFailed({ error, quotaExceeded }: DownloadJobEvent & { type: '
   }
 }
 
-export function followDownloads(): void {
-  onDownloadJobEvent((event) => (event.type === 'done' ? onDownloadDone(event) : onDownloadFailed(event)));
+export async function followDownloads(): Promise<void> {
+  try {
+    const { onDownloadJobEvent } = await import('../../offline/downloads/download-jobs');
+    onDownloadJobEvent((event) => {
+      if (event.type === 'done') onDownloadDone(event);
+      if (event.type === 'error') onDownloadFailed(event);
+    });
+  } catch (error) {
+    recordError(error, 'follow-downloads');
+  }
 }
 
 export async function resumeDownloads(): Promise<void> {
@@ -40,6 +50,7 @@ export async function resumeDownloads(): Promise<void> {
     recordError(error, 'probe-native-archives');
   }
   try {
+    const { resumeDownloadJobs } = await import('../../offline/downloads/download-jobs');
     resumeDownloadJobs();
   } catch (error) {
     recordError(error, 'resume-downloads');

@@ -16,8 +16,11 @@ export interface KeyValueStore {
   setItem<Value>(key: string, value: Value): Promise<Value>;
   /** Reads and writes in one step, which no other page can come between. `change` must not wait for anything. */
   updateItem<Value>(key: string, change: (stored: Value | null) => Value): Promise<Value>;
-  /** Several reads and writes that happen together or not at all. `run` must wait for nothing but them. */
-  runStep<Result>(run: (step: StoreStep) => Promise<Result>): Promise<Result>;
+  /**
+   * Several reads and writes that happen together or not at all. `run` must wait for nothing but them. Steps that only
+   * read don't wait for each other.
+   */
+  runStep<Result>(run: (step: StoreStep) => Promise<Result>, mode?: 'readonly' | 'readwrite'): Promise<Result>;
   removeItem(key: string): Promise<void>;
   keys(): Promise<string[]>;
   length(): Promise<number>;
@@ -104,9 +107,10 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
   };
   const write = <Result>(key: string, run: (database: IDBPDatabase) => Promise<Result>) =>
     use((database) => (accepts(key) ? run(database) : new Promise<never>(() => {})));
-  const runStep = <Result>(run: (step: StoreStep) => Promise<Result>) =>
+  const runStep: KeyValueStore['runStep'] = (run, mode = 'readwrite') =>
     use(async (database) => {
-      const transaction = database.transaction(storeName, 'readwrite');
+      // One that only reads refuses the writes by itself.
+      const transaction = database.transaction(storeName, mode as 'readwrite');
       const { store, done } = transaction;
       const step: StoreStep = {
         get: async (key) => (await store.get(key)) ?? null,
@@ -133,7 +137,10 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
     getItem: (key) => use(async (database) => (await database.get(storeName, key)) ?? null),
     setItem: (key, value) =>
       write(key, async (database) => {
-        await database.put(storeName, value, key);
+        const transaction = database.transaction(storeName, 'readwrite');
+        const written = transaction.store.put(value, key);
+        transaction.commit(); // the browser completes it also when the page closes now
+        await Promise.all([written, transaction.done]);
         return value;
       }),
     updateItem: (key, change) =>

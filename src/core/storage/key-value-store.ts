@@ -24,7 +24,7 @@ export function createRetryingStore(store: KeyValueStore, delay = 300): KeyValue
     ...store,
     getItem: (key) => retry(() => store.getItem(key)),
     setItem: (key, value) => retry(() => store.setItem(key, value)),
-    runStep: (run) => retry(() => store.runStep(run)),
+    runStep: (run, mode) => retry(() => store.runStep(run, mode)),
     updateItem: (key, change) => retry(() => store.updateItem(key, change)),
     removeItem: (key) => retry(() => store.removeItem(key)),
     keys: () => retry(() => store.keys()),
@@ -56,7 +56,15 @@ const writing = moduleState(() => ({ isAllowed: (_key: string): boolean => true 
 export const kvStore = createRetryingStore(openStore('quarlith-data', 'records', (key) => writing.isAllowed(key)));
 
 /**
- * For the rest of the page's life, the main store takes only the keys that `isKept` names. Other writes stay
+ * For what a page can't save before it closes. Its writes are completed after that, unless they have to wait for others
+ * of the same database: so it has its own.
+ */
+export const partingStore = createRetryingStore(
+  openStore('quarlith-parting', 'records', (key) => writing.isAllowed(key)),
+);
+
+/**
+ * For the rest of the page's life, these two stores take only the keys that `isKept` names. Other writes stay
  * unanswered, also those under way: the page is about to go, and nothing may report them as done or failed.
  */
 export function closeStoreExcept(isKept: (key: string) => boolean): void {

@@ -81,7 +81,8 @@ function fitArchive({ minLat, minLon, maxLat, maxLon, maxZoom }: ArchiveRecord):
   }
 }
 
-export async function changeBaseLayer(key: string): Promise<void> {
+/** An archive moves the view to its area, unless `keepsView`. */
+export async function changeBaseLayer(key: string, { keepsView = false } = {}): Promise<void> {
   const provider = getKeyedBaseProvider(key);
   if (provider && (await lacksProviderKey(key))) {
     const { promptMapKey } = await import('../keyed/key-prompt');
@@ -104,7 +105,7 @@ export async function changeBaseLayer(key: string): Promise<void> {
       if (!isNewest()) return;
       const archive = offlineArchives().find((record) => record.id === id);
       // At start-up the stored basemap is opened again, at the stored place.
-      if (archive && key !== replacedKey) fitArchive(archive);
+      if (archive && key !== replacedKey && !keepsView) fitArchive(archive);
     }
     await showBasemap(key, isNewest);
   } catch (error) {

@@ -1,16 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  buildArcgisDynamicLayers,
-  buildArcgisExportUrl,
-  buildWmsTileUrl,
-  esriMarkerSymbol,
-  tileBounds3857,
-} from './tile-urls';
-
-test('rows of tiles start in the north', () => {
-  const { minX, minY, maxX, maxY } = tileBounds3857(1, 1, 0);
-  expect([minX, minY, maxX, maxY]).toEqual([0, 0, 20037508.342789244, 20037508.342789244]);
-});
+import { buildArcgisDynamicLayers, buildArcgisExportUrl, buildWmsTileUrl, esriMarkerSymbol } from './tile-urls';
 
 test('an ArcGIS export asks for the box of the tile, and for the drawing rather than the layers', () => {
   const query =

@@ -1,4 +1,5 @@
 /** Addresses of tiles that a server draws on request (ArcGIS map services and WMS), and what ArcGIS is told to draw. */
+import { tileBounds3857 } from '../../archives/tile-maths';
 import { services } from '../../core/services';
 
 /** A service whose address is a text. */
@@ -8,16 +9,6 @@ export type ServiceName = {
 
 /** Empty when this deployment doesn't have the service. */
 export const serviceUrl = (name: ServiceName, path: string): string => services[name] && services[name] + path;
-
-const worldHalf = 20037508.342789244; // m, half the width of the Web Mercator square
-
-/** The box of a tile in Web Mercator metres. */
-export function tileBounds3857(z: number, x: number, y: number) {
-  const span = (2 * worldHalf) / 2 ** z;
-  const minX = x * span - worldHalf;
-  const maxY = worldHalf - y * span;
-  return { minX, minY: maxY - span, maxX: minX + span, maxY };
-}
 
 function tileBox(z: number, x: number, y: number): string {
   const { minX, minY, maxX, maxY } = tileBounds3857(z, x, y);

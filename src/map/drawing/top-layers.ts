@@ -1,6 +1,8 @@
 /** What always lies above the basemap and the overlays. */
+import type { GeoJSON } from 'geojson';
+import type { GeoJSONSource } from 'maplibre-gl';
 import { currentMap } from '../map-view';
-import { raiseLayers } from './drawing-layers';
+import { type DrawingLayer, raiseLayers, upsertGlOverlay } from './drawing-layers';
 
 /** From the bottom to the top. */
 export const topLayerOrder = [
@@ -28,4 +30,16 @@ export function raiseTopLayers(): void {
   const present = topLayerOrder.filter((id) => order.includes(id));
   const top = order.slice(order.length - present.length);
   if (present.some((id, index) => id !== top[index])) raiseLayers(map, present);
+}
+
+/** For what follows the pointer or the map: once it is there, only its data changes. */
+export function drawTopLayers(sourceId: string, data: GeoJSON, layers: readonly DrawingLayer[]): void {
+  const map = currentMap();
+  const source = map?.getSource<GeoJSONSource>(sourceId);
+  if (source && layers.every(({ id }) => map?.getLayer(id))) {
+    void source.setData(data);
+    return;
+  }
+  upsertGlOverlay(map, sourceId, data, layers);
+  raiseTopLayers();
 }

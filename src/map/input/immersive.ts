@@ -1,6 +1,6 @@
 /** The immersive mode, in which nothing lies over the map. It ends with the page. */
 import { isPanelOpen } from '../../core/sheets';
-import { activeTool } from '../map-hooks';
+import { activeTool, isMovingMarker } from '../map-hooks';
 import './immersive.css';
 
 export const isImmersive = (): boolean => document.documentElement.dataset.immersive === 'on';
@@ -13,8 +13,10 @@ export function toggleImmersive(): boolean {
   return isOn;
 }
 
-/** A tool or an open panel needs the page's controls. */
+/** A tool, an item being moved or an open panel needs the page's controls. */
 export const isMapUiBlocked = (): boolean =>
   activeTool() !== null ||
+  isMovingMarker() ||
   document.querySelector('[id$="Backdrop"].open, .right-drawer.open') !== null ||
+  isPanelOpen('editDialog') ||
   isPanelOpen('settingsModal');

@@ -33,7 +33,7 @@ export function suppressNextMapClick(): void {
 }
 
 export function handleMapClick(map: ClickableMap, event: ClickEvent): void {
-  if (features.isMovingMarker()) return;
+  if (features.clickBesideEditor() || features.isMovingMarker()) return;
   const isSuppressed = Date.now() < state.suppressedUntil;
   state.suppressedUntil = 0;
   if (isSuppressed) return;
@@ -85,8 +85,8 @@ function queryLayers(map: ClickableMap, place: Area | MapMouseEvent['point'], la
   return layers.length > 0 ? map.queryRenderedFeatures(place, { layers }) : [];
 }
 
-/** The renderer doesn't zoom when the double click has ended a drawing or a measurement. */
+/** The renderer doesn't zoom when the double click has ended a drawing or a measurement, or opened the new item. */
 export function handleMapDoubleClick(event: Pick<MapMouseEvent, 'preventDefault'>): void {
   const tool = features.activeTool();
-  if (tool && features.finishTool(tool)) event.preventDefault();
+  if (tool ? features.finishTool(tool) : features.clickBesideEditor()) event.preventDefault();
 }

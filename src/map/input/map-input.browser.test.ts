@@ -51,6 +51,14 @@ test('a long press hides the controls and the next one shows them; neither is a 
   expect(clicked).toHaveBeenCalledOnce();
 });
 
+test('a finger held still while a marker moves leaves the controls', () => {
+  vi.useFakeTimers();
+  features.isMovingMarker.connect(() => true);
+  press('pointerdown');
+  vi.advanceTimersByTime(600);
+  expect(isImmersive()).toBe(false);
+});
+
 test('Shift draws under the pointer until it is released or the page loses the focus', () => {
   const sketched = vi.fn();
   features.sketchTo.connect(sketched);
@@ -72,6 +80,7 @@ test('Shift draws under the pointer until it is released or the page loses the f
 
 test('the view is saved once it rests, beyond the date line as well', () => {
   vi.useFakeTimers();
+  settings.mapCenter = null; // a map that loads slowly has saved its first view
   map.jumpTo({ center: [190, 12], zoom: 7 });
   vi.advanceTimersByTime(1000);
   map.jumpTo({ center: [196, 12] });

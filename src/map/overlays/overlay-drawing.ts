@@ -44,9 +44,12 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   }
   if (options._isArchiveOverlay && url) return drawRaster(id, options, { url });
   if (!/\{z\}|\{bbox-epsg-3857\}/.test(url)) return undefined;
-  const time = options._hourly ? `&time=${Math.floor(Date.now() / hour) * hour}` : '';
-  return drawRaster(id, options, { tiles: expandSubdomains(url + time) });
+  return drawRaster(id, options, { tiles: expandSubdomains(overlayTileTemplate(layer)) });
 }
+
+/** The address of an overlay's tiles, with the hour where the layer has one. */
+export const overlayTileTemplate = ({ _url, options }: TileLayer): string =>
+  options._hourly ? `${_url}&time=${Math.floor(Date.now() / hour) * hour}` : _url;
 
 /** The renderer knows neither `{s}`, one of several hosts, nor `{r}`, a mark for sharp screens. */
 export function expandSubdomains(template: string): string[] {

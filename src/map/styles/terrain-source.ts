@@ -1,10 +1,10 @@
 /** Where the map's elevation comes from: a saved archive that covers the view, else the public tile service. */
 import type { RasterDEMSourceSpecification } from 'maplibre-gl';
+import { findLocalDemArchive, resolveDemSource } from '../../archives/elevation-archives';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { services } from '../../core/services';
-import { findLocalDemArchive, resolveDemSource } from '../basemaps/archive-hooks';
 import { getViewBounds } from '../lat-lng-bounds';
 import { registerArchive } from './registered-archives';
 

@@ -6,7 +6,7 @@ import { clientPointToLatLng } from '../../map/input/map-input';
 import { isMovingMarker } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { findDraftVertex } from './drafts';
-import { isDragPanLocked, setDragPanLock, setMapCursor } from './map-hold';
+import { isDragPanLocked, setDragPanLock, setMapCursor, setTouchZoomLock } from './map-hold';
 import { redrawSketch } from './tool-control';
 import { activeMode, activeTool, sketch } from './tool-state';
 
@@ -24,29 +24,33 @@ const state = moduleState(() => ({ gesture: null as Gesture | null }));
 
 const pointOf = ({ clientX, clientY }: PointerEvent): LatLng | null => clientPointToLatLng(clientX, clientY);
 
+/** Listens on the map's place in the page, since the first press can come before the map. */
 export function installDraftGestures(): void {
-  const canvas = currentMap()?.getCanvas();
-  if (!canvas) return;
-  state.gesture = null;
-  canvas.addEventListener('pointerdown', startGesture);
-  canvas.addEventListener('pointermove', (event) => {
+  const listen = (type: 'pointerdown' | 'pointermove' | 'pointerup' | 'pointercancel', answer: typeof startGesture) =>
+    document.getElementById('map3d')?.addEventListener(type, (event) => {
+      if (event.target === currentMap()?.getCanvas()) answer(event);
+    });
+  listen('pointerdown', startGesture);
+  listen('pointermove', (event) => {
     if (!state.gesture) showHandleCursor(event);
     else if (event.pointerId === state.gesture.pointerId) state.gesture.move(event);
   });
-  canvas.addEventListener('pointerup', (event) => leaveGesture(event)?.end(event));
-  canvas.addEventListener('pointercancel', (event) => leaveGesture(event)?.cancel());
+  listen('pointerup', (event) => leaveGesture(event)?.end(event));
+  listen('pointercancel', (event) => leaveGesture(event)?.cancel());
 }
 
 function leaveGesture({ pointerId }: PointerEvent): Gesture | null {
   const { gesture } = state;
   if (gesture?.pointerId !== pointerId) return null;
   state.gesture = null;
+  setTouchZoomLock(false);
   return gesture;
 }
 
 function startGesture(event: PointerEvent): void {
   if (state.gesture) {
     // A second finger wants to move the map.
+    setTouchZoomLock(false);
     if (state.gesture.isStroke) {
       state.gesture.cancel();
       state.gesture = null;
@@ -56,6 +60,7 @@ function startGesture(event: PointerEvent): void {
   if (!event.isPrimary || event.button !== 0 || isMovingMarker()) return;
   state.gesture = startVertexDrag(event) ?? startStroke(event);
   if (!state.gesture) return;
+  setTouchZoomLock(true);
   try {
     currentMap()?.getCanvas().setPointerCapture(event.pointerId);
   } catch {

@@ -1,9 +1,8 @@
 /** Draws what is being drawn, measured or planned, with handles to drag. */
 import type { Feature, GeoJSON, Position } from 'geojson';
-import type { GeoJSONSource } from 'maplibre-gl';
 import { unwrapLine } from '../../core/geo/great-circle';
-import { type DrawingLayer, upsertGlOverlay } from '../../map/drawing/drawing-layers';
-import { raiseTopLayers } from '../../map/drawing/top-layers';
+import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { drawTopLayers } from '../../map/drawing/top-layers';
 import { currentMap } from '../../map/map-view';
 import { type Draft, shownDrafts } from './drafts';
 
@@ -39,13 +38,7 @@ export function syncDraftLayers(): void {
   const map = currentMap();
   if (!map) return;
   const data: GeoJSON = { type: 'FeatureCollection', features: shownDrafts().flatMap(draftFeatures) };
-  const source = map.getSource<GeoJSONSource>(sourceId);
-  // While a finger draws, only the data changes.
-  if (source && layers.every(({ id }) => map.getLayer(id))) source.setData(data);
-  else if (source || data.features.length > 0) {
-    upsertGlOverlay(map, sourceId, data, layers);
-    raiseTopLayers();
-  }
+  if (map.getSource(sourceId) || data.features.length > 0) drawTopLayers(sourceId, data, layers);
 }
 
 function draftFeatures({ arr, points, color, handles, radius: r, isFilled, stroke: s }: Draft): Feature[] {

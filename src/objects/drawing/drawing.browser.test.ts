@@ -4,8 +4,9 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { addPageActions } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
 import { handleMapClick } from '../../map/input/map-click';
+import { createMapView } from '../../map/map-creation';
 import { activeTool as activeToolHook, handleToolMapClick as toolClickHook } from '../../map/map-hooks';
-import type { MapView } from '../../map/map-view';
+import { currentMap, type MapView } from '../../map/map-view';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
@@ -48,11 +49,16 @@ const click = (...places: [number, number][]) => {
   for (const [x, y] of places) handleToolMapClick({ latlng: pointAt(x, y) });
 };
 const pointer = (type: string, x: number, y: number, fields: PointerEventInit = {}) =>
-  map
-    .getCanvas()
-    .dispatchEvent(
-      new PointerEvent(`pointer${type}`, { clientX: x, clientY: y, pointerId: 1, isPrimary: true, ...fields }),
-    );
+  map.getCanvas().dispatchEvent(
+    new PointerEvent(`pointer${type}`, {
+      clientX: x,
+      clientY: y,
+      pointerId: 1,
+      isPrimary: true,
+      bubbles: true,
+      ...fields,
+    }),
+  );
 
 async function answer(kind: string, values: Record<string, string>): Promise<void> {
   const started = startAdd(kind);
@@ -204,6 +210,15 @@ test('another tool starts only after the user has given up the unsaved strokes',
     expect(await leaving).toBe(reply === 'Discard');
     expect([activeTool(), sketch.freehandStrokes.length]).toEqual([tool, strokes]);
   }
+});
+
+test('drawing by dragging works on a map that comes after the tools', async () => {
+  createMapView([46.5, 8], 10);
+  map = currentMap() as MapView;
+  await map.once('load');
+  await startAdd('freedraw');
+  drawStroke(40);
+  expect(sketch.freehandStrokes).toHaveLength(1);
 });
 
 test('a circle is as large as the drag; a touch makes none', async () => {

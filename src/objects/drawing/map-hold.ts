@@ -1,6 +1,6 @@
 /** The cursor of a tool, and the map held still under a finger that draws. */
 import { moduleState } from '../../core/module-state';
-import { applyGestureSensitivity } from '../../map/map-creation';
+import { applyGestureSensitivity } from '../../map/input/gesture-sensitivity';
 import { currentMap } from '../../map/map-view';
 
 const state = moduleState(() => ({ dragPanLocked: false }));
@@ -11,6 +11,20 @@ export function setMapCursor(cursor: string): void {
   if (!container) return;
   container.style.cursor = cursor;
   document.body.classList.toggle('map-tool-active', cursor !== '' && cursor !== 'default');
+}
+
+/** After a tap, one finger that is dragged would zoom the map. */
+export function setTouchZoomLock(on: boolean): void {
+  const zoom = currentMap()?.touchZoomRotate;
+  if (on) zoom?.disable();
+  else zoom?.enable();
+}
+
+/** While a tool is in use, the second of two quick taps is for the tool. */
+export function setDoubleClickZoom(on: boolean): void {
+  const zoom = currentMap()?.doubleClickZoom;
+  if (on) zoom?.enable();
+  else zoom?.disable();
 }
 
 export const isDragPanLocked = (): boolean => state.dragPanLocked;

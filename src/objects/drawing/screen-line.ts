@@ -6,7 +6,8 @@ import { currentMap } from '../../map/map-view';
 
 type Pixel = { x: number; y: number };
 
-const doubleClickReach = 5; // that a hand moves between two clicks
+/** How far a hand moves between two clicks, in pixels. */
+const doubleClickReach = (): number => (matchMedia('(pointer: coarse)').matches ? 20 : 5);
 
 const toPixels = (points: readonly LatLng[]): Pixel[] =>
   unwrapLine(points).map((point) => projectToScreen(currentMap(), point));
@@ -17,7 +18,8 @@ export function pixelDistance(first: LatLng, second: LatLng): number {
 }
 
 /** Whether two clicks were a double click's. */
-export const isSamePlace = (first: LatLng, second: LatLng): boolean => pixelDistance(first, second) <= doubleClickReach;
+export const isSamePlace = (first: LatLng, second: LatLng): boolean =>
+  pixelDistance(first, second) <= doubleClickReach();
 
 /** Leaves out the points that are within `tolerance` pixels of the remaining line (Douglas-Peucker). */
 export function simplifyStroke(points: readonly LatLng[], tolerance = 1.6): LatLng[] {

@@ -3,9 +3,10 @@ import { qConfirm } from '../../core/dialogs';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { runPageAction } from '../../core/page-actions';
 import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
-import { setDragPanLock, setMapCursor } from './map-hold';
+import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';
 import { isSamePlace } from './screen-line';
 import { activeMode, sketch, undoableSteps } from './tool-state';
 
@@ -14,8 +15,10 @@ const state = moduleState(() => ({ question: null as Promise<boolean> | null }))
 /** Starts a tool, with what it already knows. */
 export function armTool(name: string, start: Partial<typeof sketch> = {}): void {
   resetDrawingTools();
+  void runPageAction('cancelAreaSelect');
   Object.assign(sketch, start, { activeTool: name });
   setMapCursor('crosshair');
+  setDoubleClickZoom(false);
   setDragPanLock(activeMode()?.press !== undefined);
   redrawSketch();
 }
@@ -32,6 +35,7 @@ export function resetDrawingTools(): void {
     pendingSector: null,
   });
   mode?.cancel?.();
+  setDoubleClickZoom(true);
   setDragPanLock(false);
   setMapCursor('');
   showDrawingStatus('');

@@ -30,6 +30,8 @@ export function showAssignment(details: AssignmentDetails): void {
   const period = control<HTMLSelectElement>('sarOpPeriod');
   fillChoices(period, translateText('— None —'), opPeriods());
   chooseEntry(period, details.OpPeriod);
+  // A size from elsewhere, such as "4-6", has no place in a field for numbers.
+  control('sarTeamSize').type = /^\d*$/.test(String(details.TeamSize ?? '')) ? 'number' : 'text';
   for (const key of editedKeys) {
     const field = control(`sar${key}`);
     if (field instanceof HTMLSelectElement) choose(field, details[key]);

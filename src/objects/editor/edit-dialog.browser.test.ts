@@ -118,6 +118,13 @@ test('an assignment keeps the words of another language, and loses an acknowledg
   expect(area.sar).not.toHaveProperty('AcknowledgedBy');
 });
 
+test('a team size that is no number is shown and kept', () => {
+  const sar = { TeamSize: '4-6' };
+  const area = createMapObject({ type: 'assignment-area', latlngs: points, sar });
+  expect(edit(area)?.sar?.TeamSize).toBe('4-6');
+  expect(edit(area, { sarTeamSize: '5' })?.sar?.TeamSize).toBe('5');
+});
+
 test('nothing of one assignment or clue is left in the next one', () => {
   const sar = { Status: 'Assigned', AssignedTo: 'Team 3', Freq1: '155.340', Resource: 'Bodenteam', Priority: 'High' };
   edit(createMapObject({ type: 'assignment-line', latlngs: points, sar }));
@@ -159,6 +166,17 @@ test('cancelling changes nothing, and an item that was deleted meanwhile stays d
   replaceObjects([]);
   click('saveEditDialog');
   expect(mapObjects()).toEqual([]);
+});
+
+test('the click after the one that opened the dialog does not close it', () => {
+  vi.useFakeTimers();
+  openObjectEditor({ type: 'range', latlng: points[0] });
+  vi.advanceTimersByTime(300);
+  element('editBackdrop').click();
+  expect(isPanelOpen('editDialog')).toBe(true);
+  vi.advanceTimersByTime(300);
+  element('editBackdrop').click();
+  expect(isPanelOpen('editDialog')).toBe(false);
 });
 
 test('the hint tells from the fourth character on whether coordinates can be read', () => {

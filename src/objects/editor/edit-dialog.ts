@@ -21,12 +21,15 @@ import { itemStyle, onItemStyleChange, startItemStyle } from './item-style';
 import { closeEditStyle } from './style-editor';
 import './edit-dialog.css';
 
+const doubleClickTime = 500; // milliseconds
+
 const state = moduleState(() => ({
   record: null as NewMapObject | null,
   /** Records that arrived while another one was edited, such as a marker for a position that took long to find. */
   waiting: [] as NewMapObject[],
   /** The colour that the dialog opened with. */
   firstColor: '',
+  openedAt: 0,
 }));
 
 /** The record in the dialog; null while it is closed. */
@@ -43,6 +46,7 @@ export function openObjectEditor(record: NewMapObject): void {
   }
   void runPageAction('_finishMarkerMove', false); // the preview is for one item at a time
   state.record = record;
+  state.openedAt = Date.now();
   element('editTitle').textContent = `${record.id ? 'Edit' : 'New'} ${kindTitle(record.type)}`;
   startStyle(record);
   fillForm(record);
@@ -114,6 +118,16 @@ export function leaveObjectEditor(): boolean {
   if (isPanelOpen('editStyleDialog')) closeEditStyle(true);
   else if (isPanelOpen('editDialog')) closeEditDialog();
   else return false;
+  return true;
+}
+
+/**
+ * Leaves what is on top; false when nothing is open. The dialog often opens on the first click of a double click, whose
+ * second one must not throw the new item away.
+ */
+export function clickBesideEditor(): boolean {
+  if (!state.record) return false;
+  if (Date.now() - state.openedAt >= doubleClickTime) leaveObjectEditor();
   return true;
 }
 
@@ -205,6 +219,7 @@ function showElevationProfileFromEdit(): void {
 
 export const editDialogActions = {
   closeEditDialog,
+  clickBesideEditor,
   saveEditDialog,
   previewCoordMove,
   navigateAlongFromEdit,

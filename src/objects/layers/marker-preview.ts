@@ -1,8 +1,8 @@
 /** The pin that shows where a marker will be while it is made or moved. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
-import { clearGlSource, type DrawingLayer, upsertGlOverlay } from '../../map/drawing/drawing-layers';
-import { raiseTopLayers } from '../../map/drawing/top-layers';
+import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
+import { drawTopLayers } from '../../map/drawing/top-layers';
 import { currentMap } from '../../map/map-view';
 import { pinIconLayout } from './pin-layout';
 import { isPointSymbol, pinIconOf, pinImageId } from './pin-names';
@@ -63,6 +63,5 @@ function drawPreview({ latlng, type, color, pinIcon, iconSize }: MarkerPreview):
     iconScale: iconSize || 1,
   };
   const geometry = { type: 'Point' as const, coordinates: [latlng.lng, latlng.lat] };
-  upsertGlOverlay(currentMap(), sourceId, { type: 'Feature', geometry, properties }, layers);
-  raiseTopLayers();
+  drawTopLayers(sourceId, { type: 'Feature', geometry, properties }, layers);
 }

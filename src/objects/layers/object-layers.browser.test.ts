@@ -114,6 +114,9 @@ test('the preview of a marker follows its style and lies above lines', async () 
       ['marker-preview-tip', 'pin-camp'],
     ]),
   );
+  const move = vi.spyOn(map, 'moveLayer');
+  updateMarkerPreview({ latlng: { lat: 46.51, lng: 8 } });
+  expect(move).not.toHaveBeenCalled();
   const order = map.getLayersOrder();
   expect(order.indexOf('marker-preview-tip')).toBeGreaterThan(order.indexOf('lines3d'));
   clearMarkerPreview();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MapObject, NewMapObject } from '../store/map-object';
-import { addRecord, replaceFolders, replacePeriods } from '../store/object-store';
+import { addRecord, replaceFolders, replaceObjects, replacePeriods } from '../store/object-store';
 import { listEntries } from './list-entries';
 
 const latlng = { lat: 46.5, lng: 8 };
@@ -57,6 +57,13 @@ test('items stand in their search period, with the clues, in their folder or in 
     'unfiled: Lost folder',
     'new-folder',
   ]);
+});
+
+test('without items the list says so, above the folders and periods that there are', () => {
+  expect(rows()).toEqual(['no-items']);
+  addSearch();
+  replaceObjects([]);
+  expect(rows()).toEqual(['no-items', 'Night (0)', 'Huts (0)', 'Imported (0)', 'Empty (0)', 'new-folder']);
 });
 
 test('the filter looks into names and notes, and follows their changes', () => {

@@ -5,6 +5,8 @@ import { mapObjects, objectFolders, opPeriods } from '../store/object-store';
 type ItemGroup = 'period' | 'clues' | 'folder';
 
 export type ListEntry =
+  /** Says how to make the first item. */
+  | { kind: 'no-items' }
   /** The first one has the title of them all. */
   | { kind: 'period'; period: SearchPeriod; count: number; isFirst: boolean }
   | { kind: 'clues-title'; count: number }
@@ -36,34 +38,37 @@ const groupById = <Record extends { id: unknown }>(records: readonly Record[]): 
   new Map(records.map((record) => [String(record.id), { record, items: [], count: 0 }]));
 
 /**
- * Empty when there is nothing to show. A clue of a search period is listed with the period and with the clues. Without a
- * filter, folders and periods that hold nothing are listed too, so that a new one is seen and an old one can go.
+ * Empty when nothing passes the filter. A clue of a search period is listed with the period and with the clues. Without
+ * a filter, folders and periods that hold nothing are listed too, so that a new one is seen and an old one can go.
  */
 export function listEntries(filter: string): ListEntry[] {
   const periods = groupById(opPeriods());
   const folders = groupById(objectFolders());
   const clues: MapObject[] = [];
   const unfiled: MapObject[] = [];
-  let isEmpty = filter !== '' || periods.size + folders.size === 0;
+  let hasMatch = !filter;
   for (const item of mapObjects()) {
     const period = periods.get(String(item.sar?.OpPeriod || ''));
     const folder = folders.get(String(item.folderId ?? ''));
     if (period) period.count++;
     if (folder) folder.count++;
     if (!passes(item, filter)) continue;
-    isEmpty = false;
+    hasMatch = true;
     period?.items.push(item);
     if (item.type === 'clue') clues.push(item);
     else if (!period) (folder?.items ?? unfiled).push(item);
   }
-  if (isEmpty) return [];
+  if (!hasMatch) return [];
 
-  const entries: ListEntry[] = [];
+  const entries: ListEntry[] = mapObjects().length === 0 ? [{ kind: 'no-items' }] : [];
+  if (entries.length > 0 && periods.size + folders.size === 0) return entries;
   const addItems = (items: readonly MapObject[], group?: ItemGroup): void => {
     for (const item of items) entries.push({ kind: 'item', item, group });
   };
-  for (const { record, items, count } of periods.values()) {
-    entries.push({ kind: 'period', period: record, count, isFirst: entries.length === 0 });
+  const [firstPeriod] = periods.values();
+  for (const period of periods.values()) {
+    const { record, items, count } = period;
+    entries.push({ kind: 'period', period: record, count, isFirst: period === firstPeriod });
     addItems(items, 'period');
   }
   if (clues.length > 0) entries.push({ kind: 'clues-title', count: clues.length });

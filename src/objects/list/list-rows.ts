@@ -3,6 +3,7 @@ import { formatCoordinate } from '../../core/geo/coordinate-format';
 import { translateText } from '../../core/i18n/translation';
 import { itemKindIcons } from '../../core/icons';
 import { html, icon, nothing, type TemplateResult } from '../../core/markup';
+import { isDesktopLayout } from '../../core/sheets';
 import { printAssignments } from '../later-features';
 import { assignmentStatusLine } from '../store/assignments';
 import { toggleFolderVisibility } from '../store/folders';
@@ -107,8 +108,23 @@ const itemRow = (item: MapObject) => html`
   </button>
 `;
 
+const noItems = () => html`
+  <span class="obj-text">
+    <span class="obj-name">${translateText('No items yet.')}</span>
+    <span class="obj-details">
+      ${
+        isDesktopLayout()
+          ? translateText('Pick a tool on the right, or press 2 to place a marker.')
+          : translateText('Tap ⊕ Add to place a marker or draw a shape.')
+      }
+    </span>
+  </span>
+`;
+
 export function entryContent(entry: ListEntry): TemplateResult {
   switch (entry.kind) {
+    case 'no-items':
+      return noItems();
     case 'period':
       return html`
         ${entry.isFirst ? html`<h3 class="obj-periods-title">${translateText('Search periods')}</h3>` : nothing}

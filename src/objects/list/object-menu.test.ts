@@ -7,7 +7,7 @@ import {
   showPointInfo,
 } from '../later-features';
 import type { NewMapObject } from '../store/map-object';
-import { addRecord, mapObjects } from '../store/object-store';
+import { addRecord, mapObjects, objectFolders } from '../store/object-store';
 import { menuEntries, runObjectAction } from './object-menu';
 
 const latlng = { lat: 46.5, lng: 8 };
@@ -39,6 +39,16 @@ test('the assignee takes the next step first, and its others are not offered it'
 
   item.sar = { Status: 'Assigned', AssignedTo: 'Team 4' };
   expect(menuEntries(item)[0].action).toBe('goto');
+});
+
+test('a second copy is made only once the first has been changed, and stays in no folder like its original', () => {
+  const item = addRecord({ type: 'assignment-area', name: 'A', latlngs, sar: { AssignedTo: '1' }, folderId: null });
+  for (let count = 0; count < 2; count++) runObjectAction(item.id, 'duplicate');
+  expect(mapObjects()).toHaveLength(2);
+  mapObjects()[1].sar = { AssignedTo: '2' };
+  runObjectAction(item.id, 'duplicate');
+  expect(mapObjects().map(({ sar }) => sar?.AssignedTo)).toEqual(['1', '2', '1']);
+  expect([mapObjects()[2].folderId, objectFolders()]).toEqual([null, []]);
 });
 
 test('a copy is an item of its own, also for TAK', () => {

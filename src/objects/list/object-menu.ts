@@ -4,6 +4,7 @@ import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { closePanel } from '../../core/sheets';
 import { showToast } from '../../core/toasts';
+import { leaveDrawingTool } from '../drawing/tool-control';
 import { openObjectEditor } from '../editor/edit-dialog';
 import {
   getOwnTakIdentity,
@@ -17,7 +18,7 @@ import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } fr
 import { deleteObject } from '../store/deletion';
 import { addMapObject, commitChange } from '../store/local-changes';
 import { isAssignmentKind, type MapObject } from '../store/map-object';
-import { findObject } from '../store/object-store';
+import { addRecord, findObject } from '../store/object-store';
 import { exportObjectGeoJson } from './export-object';
 import { _qMoveToFolderUI } from './folder-dialogs';
 import { goToObject } from './go-to-object';
@@ -167,7 +168,7 @@ export function runObjectAction(id: unknown, action: string): void {
     ['pointinfo', atPosition((point) => showPointInfo(point))],
     ['directions', atPosition(({ lat, lng }) => openDirectionsTo(lat, lng, name))],
     ['navigate', atPosition((point) => navigateToPoint(point, name))],
-    ['transform', atPosition(() => startMarkerMove(item))],
+    ['transform', atPosition(async () => (await leaveDrawingTool()) && startMarkerMove(item))],
     ['edit', leave(() => openObjectEditor({ ...item }))],
     ['duplicate', () => duplicateObject(item)],
     ['export', () => exportObjectGeoJson(item)],
@@ -177,10 +178,13 @@ export function runObjectAction(id: unknown, action: string): void {
   actions.get(action)?.();
 }
 
-/** The copy is an item of its own: under the TAK id of the original it would replace that one there. */
+/**
+ * The copy is in the same folder or in none. It is an item of its own: under the TAK id of the original it would replace
+ * that one there.
+ */
 function duplicateObject(item: MapObject): void {
   const { id: _, takUid: _uid, takType: _type, syncedAt: _synced, ...fields } = structuredClone(item);
-  addMapObject({ ...fields, name: `${item.name} (copy)` });
+  addMapObject({ ...fields, name: `${item.name} (copy)` }, addRecord);
 }
 
 /** The assignee acknowledges, starts or completes the assignment. */

@@ -3,7 +3,7 @@ import { qConfirm } from '../../core/dialogs';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { isDesktopLayout, isPanelOpen, openPanel } from '../../core/sheets';
+import { isPanelOpen, openPanel } from '../../core/sheets';
 import { showToast } from '../../core/toasts';
 import { deleteObject, deleteObjects } from '../store/deletion';
 import { assignToFolder, createFolder, toggleFolderVisibility } from '../store/folders';
@@ -50,25 +50,12 @@ export function renderObjectsList(): void {
   }
   if (!isPanelOpen('objPanel')) return;
   document.getElementById('objToolbar')?.toggleAttribute('hidden', total === 0);
-  const entries = listEntries(state.filter);
+  const entries = listEntries(total > 0 ? state.filter : ''); // without items the filter's field is hidden
   if (entries.length > 0) showEntries(entries);
-  else showNoEntries(total > 0 ? noMatch() : noItems());
+  else showNoEntries(noMatch());
 }
 
 const noMatch = () => html`<p class="ui-empty">${translateText('No objects match the filter.')}</p>`;
-
-const noItems = () => html`
-  <div class="ui-empty">
-    <p>${translateText('No items yet.')}</p>
-    <p>
-      ${
-        isDesktopLayout()
-          ? translateText('Pick a tool on the right, or press 2 to place a marker.')
-          : translateText('Tap ⊕ Add to place a marker or draw a shape.')
-      }
-    </p>
-  </div>
-`;
 
 /** Changes come in bursts: one drawing for each frame shows them all. */
 function renderSoon(): void {

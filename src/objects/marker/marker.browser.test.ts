@@ -9,8 +9,11 @@ import { haversineDistance } from '../../map/lat-lng-bounds';
 import type { MapView } from '../../map/map-view';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import '../drawing/drawing-tools';
+import { armTool } from '../drawing/tool-control';
 import { editingObject } from '../editor/edit-dialog';
 import { navigateToPoint, sendDeleteToTeam, sendObjectToTeam } from '../later-features';
+import { runObjectAction } from '../list/object-menu';
 import { deleteObject, removeObjects } from '../store/deletion';
 import type { MapObject } from '../store/map-object';
 import {
@@ -174,6 +177,22 @@ test('Done puts an item at the middle of the map and publishes it once; Cancel l
   expect(item).not.toHaveProperty('_moving');
   await persistMapItems();
   expect(sent).toHaveBeenCalledOnce();
+});
+
+test('Transform in the list waits until the user has given up the unsaved strokes', async () => {
+  const map = await showSmallMap();
+  const item = createMapObject({ type: 'marker', latlng });
+  for (const [reply, isMoving] of [
+    ['ok', false],
+    ['cancel', true],
+  ] as const) {
+    armTool('freedraw', { freehandStrokes: [[latlng, { lat: 46.6, lng: 8 }]] });
+    runObjectAction(item.id, 'transform');
+    await expect.poll(() => find(`.open [data-act=${reply}]`)).not.toBeNull();
+    find(`.open [data-act=${reply}]`).click();
+    await expect.poll(() => [isMovingMarker(), map.dragPan.isEnabled()]).toEqual([isMoving, isMoving]);
+  }
+  finishMarkerMove(false);
 });
 
 test('a bearing line keeps its direction and length when it moves', async () => {

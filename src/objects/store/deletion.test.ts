@@ -6,6 +6,7 @@ import { deleteObject, deleteObjects } from './deletion';
 import { createFolder } from './folders';
 import { addMapObject, commitChange } from './local-changes';
 import { mapObjects, objectFolders } from './object-store';
+import { applyRemoteItem } from './remote-merge';
 import { itemTombstones } from './tombstones';
 
 const add = (name: string) => addMapObject({ id: name, type: 'marker', name, latlng: { lat: 46, lng: 8 } });
@@ -40,6 +41,15 @@ test('an undone deletion puts the items back where they were, keeps later ones a
   expect(sent).toEqual(['-e', '-b', '-c', '+f', '-a', '+a', '+b', '+c', '+e']);
   expect(b.updatedAt).toBeGreaterThan(deletedAt);
   expect(itemTombstones.entries()).toEqual([]);
+});
+
+test('a deletion is undone also where a newer copy came from another device, which never has the photo', async () => {
+  const [a] = mapObjects();
+  Object.assign(a, { photo: 'data:image/png;base64,AAAA', startedAt: 5 });
+  deleteObject('a');
+  applyRemoteItem({ ...a, name: 'A', photo: undefined, startedAt: undefined, updatedAt: Date.now() + 9 }, 'peer');
+  await quarlUndo();
+  expect(mapObjects().filter(({ id }) => id === 'a')).toMatchObject([{ name: 'A', photo: a.photo, startedAt: 5 }]);
 });
 
 test('folders deleted with all items come back beside those made since', async () => {

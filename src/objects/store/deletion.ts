@@ -30,10 +30,25 @@ export function deleteObjects(removed: readonly MapObject[], options: { label: s
   pushUndoWithSnack(options.label, () => restore(places, folders));
 }
 
-/** Puts items back at their old places in the list, from the first on. What was added since stays. */
+/** What copies from other devices come without. */
+const ownFields = ['photo', 'startedAt', 'endedAt'] as const;
+
+/** Gives a newer copy what only the deleted record has. Empty when that is nothing. */
+function completeCopy(deleted: MapObject): MapObject[] {
+  const copy = findObject(deleted.id);
+  const missing = copy ? ownFields.filter((field) => deleted[field] && !copy[field]) : [];
+  if (!copy || missing.length === 0) return [];
+  return [Object.assign(copy, Object.fromEntries(missing.map((field) => [field, deleted[field]])))];
+}
+
+/**
+ * Puts items back at their old places in the list, from the first on. What was added since stays, also a newer copy of
+ * an item.
+ */
 function restore(places: { item: MapObject; place: number }[], folders: readonly MapFolder[]): Promise<boolean> {
   replaceFolders([...folders.filter(({ id }) => !findFolder(id)), ...objectFolders()]);
   const restored = places.filter(({ item }) => !findObject(item.id));
+  const completed = places.flatMap(({ item }) => completeCopy(item));
   const others = mapObjects();
   const objects: MapObject[] = [];
   let next = 0;
@@ -42,12 +57,15 @@ function restore(places: { item: MapObject; place: number }[], folders: readonly
     objects.push(item);
   }
   replaceObjects([...objects, ...others.slice(next)]);
-  return commitChange({ changed: restored.map(({ item }) => item) });
+  return commitChange({ changed: [...restored.map(({ item }) => item), ...completed] });
 }
 
 /** Removes one item and offers to undo it. */
 export function deleteObject(id: unknown): void {
   const item = findObject(id);
   if (item) deleteObjects([item], { label: `Deleted "${item.name || 'item'}"` });
-  else announceChange('now'); // the list or map still shows what has gone
+  else {
+    console.warn('[delete] no object matched id', id);
+    announceChange('now'); // the list or map still shows what has gone
+  }
 }

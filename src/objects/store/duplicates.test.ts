@@ -35,6 +35,8 @@ test.each<[string, Partial<NewMapObject>, Partial<NewMapObject>]>([
   ['instructions for a clue', { clue: { instructions: 'collect' } }, { clue: null }],
   ['rings', { rings: 3 }, { rings: 4 }],
   ['spacings', { spacing: 100 }, { spacing: 200 }],
+  ['radii', { radius: 100 }, { radius: 500 }],
+  ['photos', { photo: 'data:image/png;base64,AAAA' }, { photo: 'data:image/png;base64,BBBB' }],
 ])('items with different %s are no copies', (_, first, second) => {
   add(1, first);
   add(2, second);

@@ -1,7 +1,7 @@
 /** Removes copies that arrived under another id, and what TAK links sent back of own items. */
 import { moduleState } from '../../core/module-state';
-import { groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
-import { assignmentFieldKeys, clueFieldKeys, type MapObject } from './map-object';
+import { detailsOf, groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
+import type { MapObject } from './map-object';
 import { mapObjects, replaceObjects } from './object-store';
 import { dropOwnTakEchoes } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
@@ -25,25 +25,25 @@ export function groupDuplicateObjects(items: readonly MapObject[]): DuplicateGro
     });
 }
 
-/** What the fingerprint leaves out: two bearing lines from one camp, or one area assigned twice, are no copies. */
-const detailsOf = ({ latlngs, sar, clue, rings, spacing }: MapObject): string =>
-  JSON.stringify([
-    latlngs?.map(({ lat, lng }) => [lat, lng]) ?? null,
-    assignmentFieldKeys.map((key) => String(sar?.[key] ?? '')),
-    clueFieldKeys.map((key) => String(clue?.[key] ?? '')),
-    rings ?? null,
-    spacing ?? null,
-  ]);
-
-/** The copies that can go. A photo that only a copy has moves to the item that stays. */
+/** The copies that can go. A photo that only a copy has moves to the item that stays; one with another photo is no copy. */
 function findCopies(items: readonly MapObject[]): MapObject[] {
   const groups = groupDuplicateObjects(items).flatMap(({ keep, drop }) => [
     ...groupBy([keep, ...drop], detailsOf).values(),
   ]);
   return groups.flatMap(([keep, ...copies]) => {
-    keep.photo ??= copies.find(({ photo }) => photo)?.photo;
-    return copies;
+    keep.photo ||= copies.find(({ photo }) => photo)?.photo;
+    const photos = new Set([keep.photo]);
+    return copies.filter(({ photo }) => {
+      if (!photo || photos.has(photo)) return true;
+      photos.add(photo);
+      return false;
+    });
   });
+}
+
+/** Photos stay on the device: another one that removes this item as a copy doesn't know what it holds. */
+export function leavePhotoToCopy({ name, photo }: MapObject): void {
+  if (photo) findCopies(mapObjects().filter((item) => item.name === name));
 }
 
 /** Whether anything was removed. */

@@ -1,6 +1,6 @@
 /** Recognises items of the same content: what an import or a plugin adds may be on the map already. */
 import { moduleState } from '../../core/module-state';
-import type { MapObject, NewMapObject } from './map-object';
+import { assignmentFieldKeys, clueFieldKeys, type MapObject, type NewMapObject } from './map-object';
 import { mapObjects, storeRevision } from './object-store';
 
 const roundCoordinate = (value: unknown): number | null =>
@@ -33,6 +33,17 @@ export function objectFingerprint(item: NewMapObject | null | undefined, withCol
     item.inner ?? null,
   ]);
 }
+
+/** What the fingerprint leaves out: two bearing lines from one camp, or one area assigned twice, are no copies. */
+export const detailsOf = ({ latlngs, sar, clue, rings, spacing, radius }: NewMapObject): string =>
+  JSON.stringify([
+    latlngs?.map(roundPoint) ?? null,
+    assignmentFieldKeys.map((key) => String(sar?.[key] ?? '')),
+    clueFieldKeys.map((key) => String(clue?.[key] ?? '')),
+    rings ?? null,
+    spacing ?? null,
+    radius ?? null,
+  ]);
 
 /** The first item of the same content; its colour doesn't count. */
 export function findDuplicateObject(items: readonly MapObject[], record: NewMapObject): MapObject | null {
@@ -69,8 +80,16 @@ export function updateTwins(): void {
   state.revision = storeRevision();
 }
 
-export const findTwin = (record: NewMapObject): MapObject | null =>
-  findDuplicateObject(state.groups.get(roughFingerprint(record)) ?? [], record);
+/** The item that makes it needless to add this record. */
+export function findTwin(record: NewMapObject): MapObject | null {
+  const similar = state.groups.get(roughFingerprint(record));
+  if (!similar) return null;
+  const details = detailsOf(record);
+  return findDuplicateObject(
+    similar.filter((item) => detailsOf(item) === details),
+    record,
+  );
+}
 
 export function addTwin(item: MapObject): void {
   const key = roughFingerprint(item);

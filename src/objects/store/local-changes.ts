@@ -23,16 +23,16 @@ export function commitChange({ changed = [], removed = [] }: Change = {}): Promi
 }
 
 /** Adds an item, unless the map has the same one already, which is then returned. */
-export const addMapObject = (record: NewMapObject): MapObject => addMapObjects([record])[0];
+export const addMapObject = (record: NewMapObject, add = addToFolder): MapObject => addMapObjects([record], add)[0];
 
 /** Many items with one save and one redraw. */
-export function addMapObjects(records: readonly NewMapObject[]): MapObject[] {
+export function addMapObjects(records: readonly NewMapObject[], add = addToFolder): MapObject[] {
   updateTwins();
   const added: MapObject[] = [];
   const items = records.map((record) => {
     const twin = record.id ? null : findTwin(record);
     if (twin) return twin;
-    const item = addToFolder(record);
+    const item = add(record);
     addTwin(item);
     added.push(item);
     return item;

@@ -1,13 +1,14 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
 import { kvStore } from '../../core/storage/key-value-store';
 import { eventually } from '../../testing/eventually';
 import { nudgeCloudSync } from '../later-features';
 import { createFolder } from './folders';
+import { leaveItems } from './item-storage';
 import { addMapObject, addMapObjects, commitChange } from './local-changes';
 import type { MapObject } from './map-object';
-import { findObject, mapObjects, objectFolders } from './object-store';
-import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
+import { findObject, mapObjects, objectFolders, opPeriods } from './object-store';
+import { flushObjectsSave, followOtherPages, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
 
 const at = (lat: number) => ({ type: 'marker', latlng: { lat, lng: 8 } });
 const names = () => mapObjects().map(({ name }) => name);
@@ -34,6 +35,25 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
+
+// What waits would be saved by the next test.
+afterEach(async () => {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  flushObjectsSave();
+  await persistMapItems();
+});
+
+/** Another page changes the last part, and stores it as this one would. */
+async function renameElsewhere(before: string, after: string): Promise<void> {
+  const head = (await kvStore.getItem<{ parts: string[] }>('quarlith_v3')) ?? { parts: [] };
+  const text = await kvStore.getItem<string>(head.parts.at(-1) ?? '');
+  await kvStore.setItem('quarlith_v3:theirs', text?.replace(`"${before}"`, `"${after}"`));
+  await kvStore.setItem('quarlith_v3', {
+    ...head,
+    revision: 'theirs',
+    parts: [...head.parts.slice(0, -1), 'quarlith_v3:theirs'],
+  });
+}
 
 test('every field of an item that is to last comes back after a restart, and no other', async () => {
   const item = {
@@ -122,12 +142,59 @@ test('an edit writes only the part of the items that it is in', async () => {
   const written = vi.spyOn(IDBObjectStore.prototype, 'put');
   mapObjects()[120].name = 'edited';
   await persistMapItems();
-  expect(written.mock.calls.map(([, key]) => key)).toEqual(['quarlith_v3:1', 'quarlith_v3']);
+  expect(written.mock.calls.map(([text, key]) => [key === 'quarlith_v3', String(text).includes('edited')])).toEqual([
+    [false, true],
+    [true, false],
+  ]);
   await persistMapItems();
   expect(written).toHaveBeenCalledTimes(2);
   await startAgain();
   expect(mapObjects()).toHaveLength(250);
   expect(mapObjects()[120]).toMatchObject({ name: 'edited', photo: 'data:image/png;base64,AAAA' });
+});
+
+test('a page reads only what another one has changed, and nothing while it is hidden', async () => {
+  await loadMapItems();
+  const photo = 'data:image/png;base64,AAAA';
+  addMapObjects(Array.from({ length: 250 }, (_, index) => ({ name: `Item ${index}`, photo, ...at(index / 10) })));
+  await persistMapItems();
+  const last = mapObjects()[249];
+  await renameElsewhere('Item 249', 'theirs');
+
+  const page = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  followOtherPages();
+  const read = vi.spyOn(IDBObjectStore.prototype, 'get');
+  const written = vi.spyOn(IDBObjectStore.prototype, 'put');
+  new BroadcastChannel('quarlith-items').postMessage('saved');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(read).not.toHaveBeenCalled();
+
+  page.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await eventually(() => expect(mapObjects()[249]).toMatchObject({ id: last.id, name: 'theirs', photo }));
+  expect(read.mock.calls.map(([key]) => key)).toEqual([
+    'quarlith_v3',
+    'quarlith_folders',
+    'quarlith_opperiods',
+    'quarlith_v3:theirs',
+  ]);
+  expect(written).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['is completed at the next start', false, 'mine'],
+  ['does not undo what another page has saved since', true, 'theirs'],
+])('what a closing page has left %s', async (_, isOutdated, expected) => {
+  await loadMapItems();
+  const item = addMapObject({ name: 'old', ...at(1) });
+  await persistMapItems();
+  item.name = 'mine';
+  if (isOutdated) await renameElsewhere('old', 'theirs');
+  await leaveItems({ objects: mapObjects(), folders: objectFolders(), periods: opPeriods() });
+  resetModuleState();
+  await loadMapItems();
+  expect(names()).toEqual([expected]);
+  expect(await storedNames()).toEqual([expected]);
 });
 
 test('one damaged record does not keep the others from the map', async () => {

@@ -26,7 +26,7 @@ export function hasPhoto(item: Pick<MapObject, 'photo'>): boolean {
 
 /** Older versions kept the photo as a Markdown image in the notes. True when it was moved. */
 export function migrateEmbeddedPhoto(item: Pick<MapObject, 'photo' | 'desc'>): boolean {
-  const [image, photo] = item.desc?.match(embeddedPhoto) ?? [];
+  const [image, photo] = String(item.desc ?? '').match(embeddedPhoto) ?? [];
   if (!image || hasPhoto(item)) return false;
   item.photo = photo;
   item.desc = item.desc?.replace(image, () => '').trim();

@@ -83,6 +83,16 @@ test('a deletion from elsewhere is remembered at its own time and passed on, but
   expect(sentDeletes.mock.calls).toEqual([['a']]);
 });
 
+test('a copy that another device removes first leaves its photo to the one that stays', () => {
+  const photo = 'data:image/png;base64,AAAA';
+  const copy = { type: 'marker', name: 'Camp', latlng: place };
+  addMapObject({ id: '9', photo, ...copy });
+  const kept = addMapObject({ id: '17', ...copy });
+  removeRemoteObject('9', 'peer');
+  expect(mapObjects()).toEqual([kept]);
+  expect(kept.photo).toBe(photo);
+});
+
 test('what TAK sends back of an own item is ignored while the item exists', async () => {
   const sent = vi.fn();
   sendObjectToTeam.connect(sent);

@@ -1,7 +1,7 @@
 /** Takes over what other devices add, change and delete: the newer copy of an item wins, and deleted items stay deleted. */
 import { moduleState } from '../../core/module-state';
 import { sendDeleteToTeam } from '../later-features';
-import { scheduleDuplicateSweep } from './duplicates';
+import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
 import type { MapObject, ObjectId } from './map-object';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
@@ -82,6 +82,7 @@ export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?
   // Devices whose clocks run ahead may hold copies that are newer than now.
   if (source !== 'tak') itemTombstones.bury(id, deletedAt ?? Math.max(Date.now(), time(item?.updatedAt)));
   if (!item) return;
+  leavePhotoToCopy(item);
   dropObjects([item]);
   scheduleObjectsSave();
   if (source !== 'tak') resendDelete(id);

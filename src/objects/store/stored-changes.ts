@@ -18,24 +18,34 @@ import {
   replaceObjects,
   replacePeriods,
 } from './object-store';
-import { migrateEmbeddedPhoto } from './photo';
+import { hasPhoto, migrateEmbeddedPhoto } from './photo';
 
 type Entry = { id: ObjectId; updatedAt?: number };
 
 const byId = <Item extends Entry>(list: readonly Item[]): Map<string, Item> =>
   new Map(list.map((entry) => [String(entry.id), entry]));
 
-/** `known` is what this page has read or written last: whoever differs from it has changed the entry. */
+const isSameRecord = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
+
+const savedText = (item: MapObject): string => JSON.stringify(pickFields({ ...item, photo: null }, 'saved'));
+/** Photos are too long to be made a text each time. */
+const isSameItem = (a: MapObject, b: MapObject): boolean =>
+  savedText(a) === savedText(b) && (a.photo === b.photo || !(hasPhoto(a) || hasPhoto(b)));
+
+/**
+ * `known` is what this page has read or written last: whoever differs from it has changed the entry. The same record in
+ * `known` and `stored` needn't be compared.
+ */
 export function mergeLists<Item extends Entry>(
   known: readonly Item[],
   own: readonly Item[],
   stored: readonly Item[],
-  textOf: (entry: Item) => string = JSON.stringify,
+  isSame: (a: Item, b: Item) => boolean = isSameRecord,
 ): Item[] {
   const [knownById, ownById, storedById] = [known, own, stored].map(byId);
   const isChanged = (entry: Item): boolean => {
     const before = knownById.get(String(entry.id));
-    return !before || textOf(before) !== textOf(entry);
+    return !before || (before !== entry && !isSame(before, entry));
   };
   const merged = stored.flatMap((entry) => {
     const mine = ownById.get(String(entry.id));
@@ -53,23 +63,21 @@ export function takeStoredItems(known: ItemLists, stored: ItemLists): void {
 
   const own = new Set(mapObjects());
   for (const item of own) item.folderId = newIds.get(String(item.folderId)) ?? item.folderId;
-  const savedText = (item: MapObject) => JSON.stringify(pickFields(item, 'saved'));
-  const merged = mergeLists(known.objects, [...own], stored.objects, savedText);
+  const merged = mergeLists(known.objects, [...own], stored.objects, isSameItem);
   replaceObjects(merged.filter((item) => own.has(item)));
   replaceObjects(merged.flatMap((item) => (own.has(item) ? item : addStored(item))));
-  moveTracks();
 }
 
 /** Folders that were made for the first items before the stored ones were read join those of the same name. */
 function mergeFolders(known: readonly MapFolder[], stored: readonly MapFolder[]): Map<string, ObjectId> {
   const newIds = new Map<string, ObjectId>();
   const folders = mergeLists(known, objectFolders(), stored);
+  const older = folders.filter((folder) => stored.some(({ id }) => isSameId(id, folder.id)));
   replaceFolders(
     folders.filter((folder) => {
-      const same = stored.find(({ name }) => name === folder.name);
-      const isTwin = same !== undefined && !stored.some(({ id }) => isSameId(id, folder.id));
-      if (isTwin) newIds.set(String(folder.id), same.id);
-      return !isTwin;
+      const same = older.includes(folder) ? undefined : older.find(({ name }) => name === folder.name);
+      if (same) newIds.set(String(folder.id), same.id);
+      return !same;
     }),
   );
   return newIds;
@@ -78,8 +86,6 @@ function mergeFolders(known: readonly MapFolder[], stored: readonly MapFolder[])
 /** One damaged record doesn't keep the others from the map. */
 function addStored(record: MapObject): MapObject[] {
   try {
-    // Older versions kept the photo in the notes.
-    migrateEmbeddedPhoto(record);
     // Null is the user's choice of no folder; records without the field are older than folders.
     return [record.folderId === null ? addRecord(record) : createMapObject(record)];
   } catch (error) {
@@ -88,12 +94,13 @@ function addStored(record: MapObject): MapObject[] {
   }
 }
 
-/** Older versions filed tracks with the lines. */
-function moveTracks(): void {
+/** Older versions kept photos in the notes, and filed tracks with the lines. */
+export function completeOldItems(): void {
+  const photos = mapObjects().filter((item) => migrateEmbeddedPhoto(item)).length;
+  if (photos > 0) console.log(`[photos] moved ${photos} out of the notes`);
+
   const lines = objectFolders().find(({ name }) => name === defaultFolderName('line'));
-  if (!lines) return;
-  for (const item of mapObjects()) {
-    if (item.type !== 'track' || !isSameId(item.folderId, lines.id)) continue;
-    item.folderId = folderIdByName(defaultFolderName('track'));
-  }
+  const tracks = mapObjects().filter(({ type, folderId }) => type === 'track' && isSameId(folderId, lines?.id));
+  for (const track of tracks) track.folderId = folderIdByName(defaultFolderName('track'));
+  if (tracks.length > 0) console.log(`[folders] moved ${tracks.length} tracks to their own`);
 }

@@ -72,6 +72,11 @@ test('Escape, a press beside it and a moving map close the menu, and keys go thr
   open();
   currentMap()?.jumpTo({ center: [8, 46] });
   expect(isOpen()).toBe(false);
+  open({ lat: 46, lng: 8 });
+  currentMap()?.jumpTo({ center: [8, 46] }); // as the app does to wake the map
+  expect(isOpen()).toBe(true);
+  currentMap()?.jumpTo({ zoom: 11 }); // around the menu's point
+  expect(isOpen()).toBe(false);
 });
 
 test('the point becomes the new marker, the first point of a line, or a text in the user’s format', async () => {

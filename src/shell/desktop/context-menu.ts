@@ -194,13 +194,16 @@ function listenForClosing(menu: HTMLElement, point: LatLng, signal: AbortSignal)
   closeWhenMapMoves(point, signal);
 }
 
-/** The renderer also reports movements that change nothing, as when the map is woken. */
-function closeWhenMapMoves({ lat, lng }: LatLng, signal: AbortSignal): void {
+/**
+ * The renderer also reports movements that change nothing, as when the map is woken. Zooming leaves the point under the
+ * pointer in place, but no second one.
+ */
+function closeWhenMapMoves(point: LatLng, signal: AbortSignal): void {
   const map = currentMap();
-  const start = map?.project([lng, lat]);
-  if (!map || !start) return;
+  if (!map) return;
+  const places = [point, map.unproject([0, 0])].map((place) => ({ place, start: map.project(place) }));
   const compare = () => {
-    if (map.project([lng, lat]).dist(start) > 1) closeDesktopContextMenu();
+    if (places.some(({ place, start }) => map.project(place).dist(start) > 1)) closeDesktopContextMenu();
   };
   map.on('move', compare);
   signal.addEventListener('abort', () => map.off('move', compare));

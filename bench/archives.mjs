@@ -1,0 +1,72 @@
+// How fast offline map archives are written and read, beside the storage and the reader package by themselves.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from '@playwright/test';
+import { chromiumPath } from '../scripts/chromium.mjs';
+import { median } from './figures.mjs';
+
+const rounds = 8;
+const tileCount = 100_000;
+
+async function measureWriting(page) {
+  const times = { app: [], storage: [] };
+  let size = 0;
+  for (let round = 0; round < rounds; round++) {
+    const packed = await page.evaluate((count) => globalThis.archiveBench.pack(count), tileCount);
+    size = packed.size;
+    times.app.push(packed.time);
+    times.storage.push(await page.evaluate((size) => globalThis.archiveBench.stream(size), size));
+  }
+  const [app, storage] = [median(times.app), median(times.storage)];
+  console.log(
+    `Writing ${tileCount} tiles: ${app.toFixed(0)} ms, the same ${(size / 1e6).toFixed(0)} MB in one stream ${storage.toFixed(0)} ms, ratio ${(app / storage).toFixed(2)} (aim: 2)`,
+  );
+}
+
+/** What the page holds when all tiles are written: the directory, but no tiles. */
+async function measureMemory(page) {
+  const devtools = await page.context().newCDPSession(page);
+  const sizes = [];
+  await page.exposeFunction('noteMemory', async () => {
+    await page.requestGC();
+    const { usedSize, backingStorageSize } = await devtools.send('Runtime.getHeapUsage');
+    sizes.push((usedSize + backingStorageSize) / 1e6);
+  });
+  for (const count of [0, tileCount]) {
+    await page.evaluate((count) => globalThis.archiveBench.pack(count, () => globalThis.noteMemory()), count);
+  }
+  const perTile = ((sizes[1] - sizes[0]) * 1e6) / tileCount;
+  console.log(
+    `Memory while writing them: ${sizes[1].toFixed(0)} MB, without tiles ${sizes[0].toFixed(0)} MB; the directory takes ${perTile.toFixed(0)} bytes a tile`,
+  );
+}
+
+async function measureReading(page) {
+  const times = await page.evaluate(
+    ([count, rounds]) => globalThis.archiveBench.read(count, rounds),
+    [tileCount, rounds],
+  );
+  const [app, reader] = ['app', 'reader'].map((name) => median(times.map((time) => time[name])));
+  console.log(
+    `Reading 500 tiles for the renderer: ${app.toFixed(0)} ms, the reader package alone ${reader.toFixed(0)} ms, ratio ${(app / reader).toFixed(2)} (aim: 1.5)`,
+  );
+}
+
+/** In a browser with a profile of its own: private windows write their files many times slower. */
+export async function measureArchives(address) {
+  console.log('\nOffline map archives');
+  const profile = mkdtempSync(join(tmpdir(), 'bench-profile-'));
+  const browser = await chromium.launchPersistentContext(profile, { executablePath: chromiumPath() });
+  try {
+    const page = await browser.newPage();
+    await page.goto(`${address}/bench/archives.html`);
+    await page.waitForFunction(() => globalThis.archiveBench);
+    await measureWriting(page);
+    await measureMemory(page);
+    await measureReading(page);
+  } finally {
+    await browser.close();
+    rmSync(profile, { recursive: true, force: true });
+  }
+}

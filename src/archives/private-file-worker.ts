@@ -1,0 +1,39 @@
+/** Writes one private file. Only a worker has the browser's fast way to do it. */
+import { expose } from 'comlink';
+import { moduleState } from '../core/module-state';
+import type { Bytes } from './join-bytes';
+
+/** Missing in the types of pages, where it isn't there. */
+type AccessHandle = {
+  truncate(size: number): void;
+  write(bytes: Bytes, options: { at: number }): number;
+  flush(): void;
+  close(): void;
+};
+
+const state = moduleState(() => ({ file: undefined as AccessHandle | undefined }));
+
+const worker = {
+  /** Fails while another worker has the file open. */
+  async open(handle: FileSystemFileHandle): Promise<void> {
+    const file = await (
+      handle as FileSystemFileHandle & { createSyncAccessHandle(): Promise<AccessHandle> }
+    ).createSyncAccessHandle();
+    file.truncate(0); // what a closed page left
+    state.file = file;
+  },
+  write(position: number, bytes: Bytes): void {
+    const written = state.file?.write(bytes, { at: position });
+    if (written !== bytes.length) throw new DOMException('The storage is full.', 'QuotaExceededError');
+  },
+  close(): void {
+    const { file } = state;
+    state.file = undefined;
+    file?.flush();
+    file?.close();
+  },
+};
+
+export type PrivateFileWorker = typeof worker;
+
+expose(worker);

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest';
+import { addPageActions, bindControls, setActionLoader } from './page-actions';
+
+test('two presses while the actions load count once, later ones each', async () => {
+  const toggle = vi.fn();
+  setActionLoader(async () => addPageActions({ toggle }));
+  document.body.innerHTML = '<button data-click="toggle"></button>';
+  bindControls(document);
+  const button = document.querySelector('button') as HTMLElement;
+  button.click();
+  button.click();
+  await expect.poll(() => toggle.mock.calls.length).toBe(1);
+  button.click();
+  button.click();
+  expect(toggle).toHaveBeenCalledTimes(3);
+});

@@ -1,0 +1,230 @@
+/** The user frames a part of the map and downloads it: the selection with its panel, from its start to its end. */
+import type { ArchiveBounds } from '../../archives/archive-record';
+import { isDialogOpen, qConfirm } from '../../core/dialogs';
+import { recordError } from '../../core/error-log';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { draw } from '../../core/markup';
+import { moduleState } from '../../core/module-state';
+import { runPageAction } from '../../core/page-actions';
+import { closePanel, openPanelOver } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import { baseLayerName } from '../../map/basemaps/basemap-table';
+import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { currentMap, type MapView } from '../../map/map-view';
+import { leaveDrawingTool } from '../../objects/drawing/tool-control';
+import { showDownloadBlockedDialog } from '../tiles/blocked-download';
+import { listDownloadableOverlays, type OverlayDownloadSource, saveOverlayTilesForArea } from '../tiles/view-download';
+import { drawAreaSelection, openAreaBox, removeAreaBox, selectedArea } from './area-box';
+import { expandAreaSelectPanel } from './area-panel';
+import {
+  areaScreen,
+  isDownloadRunning,
+  refuseSecondDownload,
+  setDownloadRunning,
+  showOfflineBlockNotice,
+  showProgress,
+  startDownload,
+} from './download-control';
+import { downloadBlockMessage, isVectorKey, resolveDownloadSource, sourceTopZoom } from './download-source';
+import { errorText } from './error-text';
+import { estimateContent, estimateSize, wholeMegabytes } from './size-estimate';
+import { checkStorageBeforeDownload } from './storage-check';
+import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
+import './areas.css';
+
+const sliders: ZoomSliders = { min: 'areaMinZ', max: 'areaMaxZ' };
+/** Of the view's height and width, at each side. */
+const inset = 0.22;
+/** How many zoom levels beyond the map's own are offered at first. */
+const deeper = 5;
+
+const state = moduleState(() => ({ selecting: new AbortController() }));
+
+// Start and end
+
+export async function startAreaSelect(): Promise<void> {
+  const map = currentMap();
+  if (!map) return;
+  if (selectedArea()) {
+    reopenAreaSelectPanel();
+    return;
+  }
+  const reason = downloadBlockMessage();
+  if (reason) {
+    await showDownloadBlockedDialog(reason);
+    return;
+  }
+  if (!(await leaveDrawingTool()) || selectedArea()) return;
+  const view = map.getBounds();
+  const [height, width] = [view.getNorth() - view.getSouth(), view.getEast() - view.getWest()];
+  openAreaBox(
+    map,
+    {
+      minLat: view.getSouth() + height * inset,
+      minLon: view.getWest() + width * inset,
+      maxLat: view.getNorth() - height * inset,
+      maxLon: view.getEast() - width * inset,
+    },
+    onAreaSelectZoomChange,
+  );
+  const top = sourceTopZoom();
+  setZoomSliders(sliders, { min: 0, max: Math.min(top, Math.round(map.getZoom()) + deeper), top });
+  if (!isDownloadRunning()) showProgress(areaScreen, '');
+  setDownloadRunning(isDownloadRunning());
+  onAreaSelectZoomChange();
+  reopenAreaSelectPanel();
+  showWholeSelection(map);
+  listenForEscape();
+}
+
+function reopenAreaSelectPanel(): void {
+  openPanelOver('areaSelectPanel');
+  expandAreaSelectPanel();
+}
+
+/** Moves the map so that the panel covers no part of the box: it lies below it on a phone, else at one side. */
+function showWholeSelection(map: MapView): void {
+  const area = selectedArea();
+  const panel = document.getElementById('areaSelectPanel');
+  if (!area || !panel) return;
+  const { clientWidth: width, clientHeight: height } = map.getContainer();
+  const { left: mapLeft } = map.getContainer().getBoundingClientRect();
+  const { offsetLeft, offsetWidth, offsetHeight } = panel; // where it will be once it has slid in
+  const isBelow = offsetWidth > width * 0.9;
+  // At the edges are readouts, the map's buttons and the navigation; a panel below covers the last two.
+  const padding = isBelow
+    ? { top: 72, right: 40, bottom: 40, left: 40 }
+    : { top: 72, right: 88, bottom: 104, left: 40 };
+  const left = offsetLeft - mapLeft;
+  if (isBelow) padding.bottom += offsetHeight;
+  else if (left < width / 2) padding.left += left + offsetWidth;
+  else padding.right += width - left;
+  if (padding.top + padding.bottom > height * 0.8) return; // a phone held sideways
+  const corners: [number, number][] = [
+    [area.minLat, area.minLon],
+    [area.maxLat, area.maxLon],
+  ];
+  map.fitBounds(corners, { padding, maxZoom: map.getZoom(), bearing: map.getBearing() });
+}
+
+function listenForEscape(): void {
+  state.selecting = new AbortController();
+  const { signal } = state.selecting;
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !isDialogOpen() && !isDownloadRunning()) {
+        cancelAreaSelect();
+      }
+    },
+    { signal },
+  );
+}
+
+/** A running download goes on. */
+export function cancelAreaSelect(): void {
+  state.selecting.abort();
+  removeAreaBox();
+  closePanel('areaSelectPanel');
+}
+
+async function downloadOfflineMaps(): Promise<void> {
+  await runPageAction('closeLayersPanel');
+  await startAreaSelect();
+}
+
+/** The new basemap can have other zoom levels, and may not be one that can be saved. */
+export function restoreAreaSelection(): void {
+  drawAreaSelection();
+  onAreaSelectZoomChange();
+}
+
+// Download
+
+function onAreaSelectZoomChange(): void {
+  const area = selectedArea();
+  if (!area) return;
+  const key = resolveSourceBaseKey();
+  const isVector = isVectorKey(key);
+  const estimate = estimateSize({ ...area, ...readZoomSliders(sliders, sourceTopZoom(key)) }, isVector);
+  draw('areaEstimate', estimateContent(estimate, isVector, baseLayerName(key)));
+  showOfflineBlockNotice(areaScreen.notice, areaScreen.button);
+}
+
+async function confirmAreaDownload(): Promise<void> {
+  const area = selectedArea();
+  if (!area || refuseSecondDownload()) return;
+  const { minZoom, maxZoom } = readZoomSliders(sliders, sourceTopZoom());
+  const source = await resolveDownloadSource(area, minZoom, maxZoom);
+  if (!source.ok) {
+    await showDownloadBlockedDialog(source.reason);
+    return;
+  }
+  const { maxZ, layerName, isVector } = source;
+  const estimate = estimateSize({ ...area, minZoom, maxZoom: maxZ }, isVector);
+  const overlays = listDownloadableOverlays().list;
+  const names = overlays.map(({ name }) => name).join(', ');
+  const question = translateText(
+    'Download the selected area?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}{ovlLine}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can keep using the map.',
+    {
+      v: formatNumber(estimate.tiles),
+      estMB: wholeMegabytes(estimate),
+      layerName,
+      v2: isVector ? translateText(' (vector)') : '',
+      ovlLine: names ? `\n${translateText('+ overlays: {names}', { names })}` : '',
+      minZ: minZoom,
+      maxZ,
+    },
+  );
+  const title = translateText('Download area');
+  if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
+  if (!(await checkStorageBeforeDownload(estimate.bytes, translateText('This area')))) return;
+  const hasStarted = await startDownload({
+    name: `${layerName} · area · z${minZoom}–${maxZ}`,
+    source,
+    bounds: area,
+    minZoom,
+    startMessage: translateText('Downloading the selected area in the background…'),
+    screen: areaScreen,
+    onDone: cancelAreaSelect,
+  });
+  if (hasStarted && overlays.length > 0) await saveOverlays(area, minZoom, maxZ, overlays);
+}
+
+/** The map's images over the basemap go into the tile cache; they aren't part of the archive. */
+async function saveOverlays(
+  area: ArchiveBounds,
+  minZoom: number,
+  maxZoom: number,
+  overlays: OverlayDownloadSource[],
+): Promise<void> {
+  try {
+    const { total, saved, errors } = await saveOverlayTilesForArea(area, minZoom, maxZoom, overlays);
+    if (total === 0) return;
+    if (errors > 0) {
+      const params = { saved: formatNumber(saved), errors: formatNumber(errors) };
+      const text = translateText('Overlays: {saved} tiles saved for offline ({errors} failed)', params);
+      showToast(text, { type: 'warn', duration: 5000 });
+      return;
+    }
+    const text = translatePlural(
+      '✓ Overlay tiles saved for offline ({n} layer)',
+      '✓ Overlay tiles saved for offline ({n} layers)',
+      overlays.length,
+    );
+    showToast(text, 5000);
+  } catch (error) {
+    recordError(error, 'overlay-download');
+    const text = translateText('Overlay download failed: {error}', { error: errorText(error) });
+    showToast(text, { type: 'error', duration: 6000 });
+  }
+}
+
+export const areaSelectionActions = {
+  startAreaSelect,
+  onAreaSelectZoomChange,
+  confirmAreaDownload,
+  cancelAreaSelect,
+  downloadOfflineMaps,
+};

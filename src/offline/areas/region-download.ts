@@ -1,0 +1,130 @@
+/** The dialog that saves the basemap of a preset region. */
+import { qConfirm } from '../../core/dialogs';
+import { formatBytes } from '../../core/format-bytes';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
+import { draw } from '../../core/markup';
+import { moduleState } from '../../core/module-state';
+import { closePanel, openPanelOver } from '../../core/sheets';
+import { baseLayerName } from '../../map/basemaps/basemap-table';
+import { currentBaseKey, resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { showDownloadBlockedDialog } from '../tiles/blocked-download';
+import {
+  isDownloadRunning,
+  refuseSecondDownload,
+  regionScreen,
+  setDownloadRunning,
+  showOfflineBlockNotice,
+  showProgress,
+  startDownload,
+} from './download-control';
+import { isVectorKey, resolveDownloadSource } from './download-source';
+import { drawRegionList, findRegion, openRegionList, type Region, type RegionList } from './region-catalog';
+import { estimateContent, estimateSize, wholeMegabytes } from './size-estimate';
+import { checkStorageBeforeDownload } from './storage-check';
+import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
+import './areas.css';
+
+const sliders: ZoomSliders = { min: 'regionDlMinZ', max: 'regionDlMaxZ' };
+const topZoom = 20;
+
+const state = moduleState(() => ({ selectedRegion: null as Region | null }));
+
+export const regionSizeEstimate = (region: Region, minZoom: number, maxZoom: number, isVector: boolean): string =>
+  formatBytes(estimateSize({ ...region, minZoom, maxZoom }, isVector).bytes);
+
+const regionList: RegionList = {
+  list: 'regionDownloadList',
+  size: (region) => `z0–10 ~${regionSizeEstimate(region, 0, 10, isVectorKey(currentBaseKey()))}`,
+  pick: showRegionDetail,
+};
+
+export async function openRegionDownload(): Promise<void> {
+  showRegionList();
+  const search = document.querySelector<HTMLInputElement>('#regionDownloadSearch');
+  if (search) search.value = '';
+  setDownloadRunning(isDownloadRunning());
+  openPanelOver('regionDownloadModal');
+  await openRegionList(regionList, '[region download] catalog load failed');
+}
+
+const closeRegionDownload = (): void => closePanel('regionDownloadModal');
+
+const showView = (shown: 'list' | 'detail'): void => {
+  document.getElementById('regionDownloadListView')?.toggleAttribute('hidden', shown !== 'list');
+  document.getElementById('regionDownloadDetail')?.toggleAttribute('hidden', shown !== 'detail');
+};
+
+const showRegionList = (): void => showView('list');
+
+function showRegionDetail(id: string): void {
+  const region = findRegion(id);
+  if (!region) return;
+  state.selectedRegion = region;
+  showView('detail');
+  const setText = (element: string, text: string) => {
+    const target = document.getElementById(element);
+    if (target) target.textContent = text;
+  };
+  setText('regionDownloadName', region.name);
+  setText('regionDownloadLayer', baseLayerName(resolveSourceBaseKey()));
+  setZoomSliders(sliders, { min: 0, max: 10, top: topZoom });
+  if (!isDownloadRunning()) showProgress(regionScreen, '');
+  onRegionDownloadZoomChange();
+}
+
+function onRegionDownloadZoomChange(): void {
+  const region = state.selectedRegion;
+  if (!region) return;
+  const isVector = isVectorKey(resolveSourceBaseKey());
+  const estimate = estimateSize({ ...region, ...readZoomSliders(sliders, topZoom) }, isVector);
+  draw('regionDlEstimate', estimateContent(estimate, isVector));
+  showOfflineBlockNotice(regionScreen.notice, regionScreen.button);
+}
+
+async function confirmRegionDownload(): Promise<void> {
+  const region = state.selectedRegion;
+  if (!region || refuseSecondDownload()) return;
+  const { name, minLat, minLon, maxLat, maxLon } = region;
+  const bounds = { minLat, minLon, maxLat, maxLon };
+  const { minZoom, maxZoom } = readZoomSliders(sliders, topZoom);
+  const source = await resolveDownloadSource(bounds, minZoom, maxZoom);
+  if (!source.ok) {
+    await showDownloadBlockedDialog(source.reason);
+    return;
+  }
+  const { maxZ, layerName, isVector } = source;
+  const estimate = estimateSize({ ...bounds, minZoom, maxZoom: maxZ }, isVector);
+  const question = translateText(
+    'Download "{name}"?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can close this and keep using the map.',
+    {
+      name,
+      v: formatNumber(estimate.tiles),
+      estMB: wholeMegabytes(estimate),
+      layerName,
+      v2: isVector ? translateText(' (vector)') : '',
+      minZ: minZoom,
+      maxZ,
+    },
+  );
+  const title = translateText('Download region');
+  if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
+  if (!(await checkStorageBeforeDownload(estimate.bytes, `"${name}"`))) return;
+  await startDownload({
+    name: `${name} · z${minZoom}–${maxZ}`,
+    source,
+    bounds,
+    minZoom,
+    startMessage: translateText('Downloading "{name}" in the background…', { name }),
+    screen: regionScreen,
+  });
+}
+
+export const regionActions = {
+  openRegionDownload,
+  closeRegionDownload,
+  filterRegionDownload: (text: string) => drawRegionList(regionList, text),
+  regionDownloadBack: showRegionList,
+  onRegionDownloadZoomChange,
+  confirmRegionDownload,
+};

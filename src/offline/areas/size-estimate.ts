@@ -1,0 +1,43 @@
+/** How large a download of the basemap will be, before anything is known of its tiles. */
+import { countTiles, type TileArea } from '../../archives/tile-maths';
+import { formatBytes } from '../../core/format-bytes';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translateHtml, translateText } from '../../core/i18n/translation';
+import { html, icon, nothing, translatedHtml } from '../../core/markup';
+
+export type SizeEstimate = { tiles: number; bytes: number };
+
+const vectorTopZoom = 14;
+const vectorTileBytes = 40 * 1024;
+const rasterTileBytes = 12 * 1024;
+const largeDownload = 50_000; // tiles
+
+export function estimateSize(area: TileArea, isVector: boolean): SizeEstimate {
+  const maxZoom = isVector ? Math.min(area.maxZoom, vectorTopZoom) : area.maxZoom;
+  const tiles = countTiles({ ...area, maxZoom });
+  return { tiles, bytes: tiles * (isVector ? vectorTileBytes : rasterTileBytes) };
+}
+
+/** For questions, in MB without decimals. */
+export const wholeMegabytes = ({ bytes }: SizeEstimate): string => String(Math.round(bytes / 1024 ** 2));
+
+/** `layerName` is left out where the screen names the layer elsewhere. */
+export function estimateContent({ tiles, bytes }: SizeEstimate, isVector: boolean, layerName?: string) {
+  const figures = translateHtml(
+    '{tiles} tiles · ~{size}',
+    {},
+    { tiles: `<b>${formatNumber(tiles)}</b>`, size: `<b>${formatBytes(bytes)}</b>` },
+  );
+  return html`
+    <p>${translatedHtml(figures)}${layerName ? html` · <b>${layerName}</b>` : nothing}</p>
+    ${isVector ? html`<p class="area-note">${translateText('Vector · capped at z14 (overzooms beyond)')}</p>` : nothing}
+    ${
+      tiles > largeDownload
+        ? html`<p class="area-warning">
+            ${icon('warning', 18)}
+            <span>${translateText('Large download — several minutes and significant data + storage.')}</span>
+          </p>`
+        : nothing
+    }
+  `;
+}

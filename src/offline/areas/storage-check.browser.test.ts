@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../testing/eventually';
+import { checkStorageBeforeDownload } from './storage-check';
+
+const mb = 1024 ** 2;
+let readings: { quota: number; usage: number }[];
+
+beforeEach(() => {
+  vi.spyOn(navigator.storage, 'estimate').mockImplementation(async () => {
+    const [reading] = readings;
+    if (readings.length > 1) readings.shift();
+    return reading;
+  });
+});
+afterEach(() => document.getElementById('qDlgBackdrop')?.remove());
+
+const free = (megabytes: number) => ({ quota: 2000 * mb, usage: (2000 - megabytes) * mb });
+const dialogText = () => document.querySelector('#qDlgBackdrop.open')?.textContent ?? '';
+
+test('a download that leaves a tenth of the free storage starts without a question', async () => {
+  readings = [free(1112)];
+  expect(await checkStorageBeforeDownload(1000 * mb, 'This area')).toBe(true);
+  vi.mocked(navigator.storage.estimate).mockRejectedValue(new Error('no'));
+  expect(await checkStorageBeforeDownload(1e15, 'This area')).toBe(true);
+});
+
+test('with less room the user decides', async () => {
+  readings = [free(1100)];
+  const answer = checkStorageBeforeDownload(1000 * mb, 'This area');
+  await eventually(() => expect(dialogText()).toContain('Low on storage'));
+  expect(dialogText()).toContain(
+    'This area needs about 1000.0 MB. This device has 1.07 GB of app storage left (900.0 MB of 1.95 GB used).',
+  );
+  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  expect(await answer).toBe(true);
+});
+
+test('what could never fit is refused', async () => {
+  readings = [free(1100)];
+  const answer = checkStorageBeforeDownload(3000 * mb, 'This area');
+  await eventually(() => expect(dialogText()).toContain('Even with nothing else stored it would not fit.'));
+  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  expect(await answer).toBe(false);
+});
+
+test('cached tiles make room for a map', async () => {
+  readings = [free(500), free(500), free(1500)];
+  expect(await checkStorageBeforeDownload(1000 * mb, 'This area')).toBe(true);
+  expect(dialogText()).toBe('');
+});

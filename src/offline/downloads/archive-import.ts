@@ -1,0 +1,157 @@
+/** Brings PMTiles files into the saved archives: those of the user, and those that come with the app. */
+import { archiveFileSize } from '../../archives/archive-files';
+import { declaredArchiveBytes, openRecordReader } from '../../archives/archive-reader';
+import {
+  type ArchiveKind,
+  type ArchiveMetadata,
+  type ArchiveRecord,
+  newArchiveId,
+  tileTypeNameOf,
+} from '../../archives/archive-record';
+import type { Bytes } from '../../archives/join-bytes';
+import { type ArchiveFile, saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
+import { archiveFlagStore } from '../../archives/offline-stores';
+import { formatBytes } from '../../core/format-bytes';
+
+/** A picked file, or a download. */
+export type ImportSource = Pick<File, 'name' | 'size' | 'stream'>;
+export type ImportOptions = { name?: string; bundled?: boolean; kind?: ArchiveKind };
+type ImportProgress = (bytes: number, total: number) => void;
+
+export async function importPmtilesFile(
+  source: ImportSource,
+  onProgress?: ImportProgress,
+  { name, bundled = false, kind = 'tiles' }: ImportOptions = {},
+): Promise<ArchiveRecord> {
+  const id = newArchiveId();
+  return saveNewArchive(id, async (file) => {
+    const streamed = await copyInto(file, source, onProgress);
+    const size = (await archiveFileSize(file).catch(() => null)) ?? streamed;
+    const { header, metadata } = await readArchive(file, size);
+    const { minZoom, maxZoom, minLon, minLat, maxLon, maxLat, tileType } = header;
+    return {
+      name: name || tidyArchiveName((source.name ?? '').replace(/\.pmtiles$/i, '')) || `Archive ${id.slice(0, 6)}`,
+      size,
+      ...{ minZoom, maxZoom, minLon, minLat, maxLon, maxLat, tileType },
+      tileTypeName: tileTypeNameOf(tileType),
+      attribution: typeof metadata.attribution === 'string' ? metadata.attribution : '',
+      kind,
+      sourceMeta: metadata,
+      bundled,
+    };
+  });
+}
+
+/** Gives the number of bytes. */
+async function copyInto({ handle }: ArchiveFile, source: ImportSource, onProgress?: ImportProgress): Promise<number> {
+  const stream = await handle.createWritable();
+  const reader = source.stream().getReader();
+  let bytes = 0;
+  try {
+    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+      await stream.write(chunk.value as Bytes);
+      bytes += chunk.value.length;
+      onProgress?.(bytes, source.size);
+    }
+    await stream.close();
+    return bytes;
+  } catch (error) {
+    reader.cancel().catch(() => {}); // a download must not go on
+    await stream.abort();
+    throw error;
+  }
+}
+
+async function readArchive({ fileName, storage }: ArchiveFile, size: number) {
+  try {
+    const reader = await openRecordReader({ fileName, storage });
+    const header = await reader.getHeader();
+    const missing = declaredArchiveBytes(header) - size;
+    if (missing > 0) throw new Error(`the file is cut short, ${formatBytes(missing)} are missing`);
+    const metadata = await reader.getMetadata().catch(() => null);
+    return { header, metadata: (metadata ?? {}) as ArchiveMetadata };
+  } catch (error) {
+    throw new Error(`Not a valid PMTiles archive: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+// Archives that come with the app
+
+export type BundledProgress = { key: string; phase: 'fetching' } | { key: string; phase: 'importing'; size: number };
+type BundledArchive = { key: string; url: string; name?: string; kind?: ArchiveKind };
+
+const stampKey = 'quarlith_bundled_done';
+const manifestLimit = 15_000; // ms
+const fetchLimit = 10 * 60_000; // ms
+
+/** Each is imported once for ever. The stamp, the app's version, spares later starts the look at the list. */
+export async function bootstrapBundledArchives(
+  base = 'maps',
+  onProgress?: (progress: BundledProgress) => void,
+  { stamp }: { stamp?: string } = {},
+): Promise<ArchiveRecord[]> {
+  if (stamp && readStamp() === stamp) return [];
+  const entries = await fetchManifest(`${base.replace(/\/$/, '')}/manifest.json`);
+  if (!entries) return [];
+  const imported: ArchiveRecord[] = [];
+  let hasFailed = false;
+  for (const entry of entries) {
+    if (!entry?.key || !entry.url) continue;
+    try {
+      const record = await importBundled(entry, onProgress);
+      if (record) imported.push(record);
+    } catch (error) {
+      console.warn('[archives] bootstrap failed for', entry.key, error);
+      hasFailed = true;
+    }
+  }
+  if (stamp && !hasFailed) storeStamp(stamp);
+  return imported;
+}
+
+function readStamp(): string | null {
+  try {
+    return localStorage.getItem(stampKey);
+  } catch {
+    return null; // the flags in the store tell as well
+  }
+}
+
+function storeStamp(stamp: string): void {
+  try {
+    localStorage.setItem(stampKey, stamp);
+  } catch {
+    // The next start looks at the list again.
+  }
+}
+
+/** Null when there is no list. */
+async function fetchManifest(url: string): Promise<BundledArchive[] | null> {
+  try {
+    const response = await fetch(url, { cache: 'no-cache', signal: AbortSignal.timeout(manifestLimit) });
+    if (!response.ok) return null;
+    const { archives } = await response.json();
+    return Array.isArray(archives) ? archives : [];
+  } catch {
+    return null;
+  }
+}
+
+/** Null when it was imported before. */
+async function importBundled(
+  { key, url, name, kind }: BundledArchive,
+  onProgress?: (progress: BundledProgress) => void,
+): Promise<ArchiveRecord | null> {
+  const flag = `bootstrapped:${key}`;
+  if (await archiveFlagStore.getItem(flag).catch(() => null)) return null;
+  onProgress?.({ key, phase: 'fetching' });
+  const response = await fetch(url, { cache: 'force-cache', signal: AbortSignal.timeout(fetchLimit) });
+  if (!response.ok) throw new Error(`bundled fetch failed: ${url} (${response.status})`);
+  const body = await response.blob();
+  onProgress?.({ key, phase: 'importing', size: body.size });
+  const file = new File([body], url.split('/').pop() || `${key}.pmtiles`);
+  const record = await importPmtilesFile(file, undefined, { name, kind, bundled: true });
+  await archiveFlagStore.setItem(flag, { id: record.id, importedAt: record.importedAt });
+  console.log('[archives] bootstrapped bundled archive:', record.name, `(${formatBytes(record.size)})`);
+  return record;
+}

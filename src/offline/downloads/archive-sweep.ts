@@ -1,0 +1,83 @@
+/**
+ * Removes what interrupted downloads left behind. Records and jobs are read from the store each time, after the files
+ * were listed: a file whose archive was saved meanwhile has its record by then. A failed read ends the sweep.
+ */
+import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { listArchives } from '../../archives/archive-list';
+import { deleteNativeArchiveFile, listNativeArchiveFiles, type StoredFile } from '../../archives/native-archive-store';
+import { guardedArchiveFiles } from '../../archives/new-archive';
+import { downloadJobStore } from '../../archives/offline-stores';
+import { formatBytes } from '../../core/format-bytes';
+import { DOWNLOAD_CACHE_PREFIX } from '../../core/tile-caches';
+import { removeLeftDatabases } from '../mbtiles/left-databases';
+import { poiFileNames } from './poi-files';
+
+export type Reclaimed = { files: number; bytes: number };
+
+/** What a browser's stream writes lies beside the file, under its name with this ending. */
+const withoutStreamEnding = (name: string): string => name.replace(/\.crswap$/i, '');
+
+const idOfFile = (name: string): string => name.replace(/\.(pmtiles|tmp)$/i, '');
+
+/** `jobIds` are those of all downloads and of the files that someone is writing. */
+export function findOrphanFiles(
+  files: readonly Pick<StoredFile, 'name'>[],
+  recordFileNames: Iterable<string>,
+  jobIds: Iterable<string>,
+): string[] {
+  const keptNames = new Set([...recordFileNames, ...poiFileNames]);
+  const ids = new Set(jobIds);
+  const isKept = (name: string) => keptNames.has(name) || (/\.(pmtiles|tmp)$/i.test(name) && ids.has(idOfFile(name)));
+  return files.map(({ name }) => name).filter((name) => !isKept(withoutStreamEnding(name)));
+}
+
+export async function sweepOrphanArchiveFiles(): Promise<Reclaimed> {
+  await removeLeftDatabases().catch(() => {}); // the next sweep tries again
+  const privateFiles = await listPrivateArchiveFiles().catch(() => []);
+  const nativeFiles = await listNativeArchiveFiles();
+  const reclaimed = { files: 0, bytes: 0 };
+  if (privateFiles.length + nativeFiles.length === 0) return reclaimed;
+
+  const guarded = (await guardedArchiveFiles()).map(idOfFile);
+  const ids = [...guarded, ...(await downloadJobStore.keys())];
+  const recordFiles = (await listArchives()).map(({ fileName }) => fileName);
+
+  const removeOrphans = async (files: StoredFile[], remove: (name: string) => Promise<boolean>) => {
+    const orphans = new Set(findOrphanFiles(files, recordFiles, ids));
+    for (const { name, size } of files) {
+      if (!orphans.has(name) || !(await remove(name))) continue;
+      reclaimed.files++;
+      reclaimed.bytes += size;
+    }
+  };
+  await removeOrphans(privateFiles, removePrivateFile);
+  await removeOrphans(nativeFiles, deleteNativeArchiveFile);
+
+  const { files, bytes } = reclaimed;
+  if (files > 0) {
+    console.log(
+      `[archives] reclaimed ${files} orphaned archive file(s), ${formatBytes(bytes)} — left behind by downloads that were interrupted before their record was written.`,
+    );
+  }
+  return reclaimed;
+}
+
+async function removePrivateFile(name: string): Promise<boolean> {
+  try {
+    await (await archiveFolder()).removeEntry(name);
+    return true;
+  } catch {
+    return false; // the next sweep tries again
+  }
+}
+
+/** Gives the number of deleted caches. */
+export async function sweepOrphanDownloadCaches(): Promise<number> {
+  const names = (await globalThis.caches?.keys().catch(() => [])) ?? [];
+  const scratchNames = names.filter((name) => name.startsWith(DOWNLOAD_CACHE_PREFIX));
+  if (scratchNames.length === 0) return 0;
+  const ids = new Set(await downloadJobStore.keys());
+  const orphans = scratchNames.filter((name) => !ids.has(name.slice(DOWNLOAD_CACHE_PREFIX.length)));
+  const deleted = await Promise.all(orphans.map((name) => caches.delete(name)));
+  return deleted.filter(Boolean).length;
+}

@@ -1,0 +1,140 @@
+/**
+ * One run of a download: the tiles are fetched into a scratch cache, then packed into the archive. A run that follows on
+ * an interrupted one fetches what is missing.
+ */
+import type { ArchiveRecord } from '../../archives/archive-record';
+import type { PmtilesProgress, TileResult } from '../../archives/pmtiles-writer';
+import { isQuotaError } from '../../archives/storage-full-error';
+import { requestPersistentStorage } from '../../archives/storage-status';
+import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
+import { recordError } from '../../core/error-log';
+import { isOnline } from '../../core/network';
+import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
+import { saveAreaArchive } from './area-archive';
+import { type DownloadJob, scratchCacheName } from './download-job';
+import { pause, requestTile } from './tile-request';
+
+export type RunReport = (phase: 'planning' | 'downloading' | 'packing', pack?: PmtilesProgress) => void;
+
+const reportInterval = 300; // ms
+const batchSize = 64;
+const connectionCheck = 30_000; // ms
+
+/** `stop` ends the run with a failure. The job's counters follow the run. */
+export async function runDownload(job: DownloadJob, stop: AbortSignal, report: RunReport): Promise<ArchiveRecord> {
+  await requestPersistentStorage();
+  await makeRoom();
+  const plan = planTiles({ ...job, ...job.bounds });
+  job.total = plan.length;
+  report('planning');
+
+  const cache = await caches.open(scratchCacheName(job.id));
+  const held = await findHeldTiles(cache, plan);
+  job.fetched = held.size;
+  const reportAtTimes = limitReports(report);
+  const missing = plan.filter(({ url }) => !held.has(cachedAddress(url)));
+  await fetchTiles(missing, cache, job.concurrency, stop, () => {
+    job.fetched++;
+    reportAtTimes('downloading');
+  });
+
+  report('packing');
+  return saveAreaArchive(job, plan.length, unpackTiles(plan, cache, stop), (pack) =>
+    pack.phase === 'finalizing' ? report('packing', pack) : reportAtTimes('packing', pack),
+  );
+}
+
+/** A full storage may be full of what earlier downloads left. */
+async function makeRoom(): Promise<void> {
+  try {
+    await sweepOrphanArchiveFiles();
+    await sweepOrphanDownloadCaches();
+  } catch (error) {
+    recordError(error, 'sweep-before-download', 'warn'); // the download can do without
+  }
+}
+
+function limitReports(report: RunReport): RunReport {
+  let last = 0;
+  return (...progress) => {
+    if (Date.now() - last <= reportInterval) return;
+    last = Date.now();
+    report(...progress);
+  };
+}
+
+function* batchesOf<Item>(items: readonly Item[]): Generator<Item[]> {
+  for (let start = 0; start < items.length; start += batchSize) yield items.slice(start, start + batchSize);
+}
+
+/** As the cache lists it. */
+const cachedAddress = (url: string): string => new URL(url, location.href).href;
+
+async function findHeldTiles(cache: Cache, plan: TilePlanEntry[]): Promise<Set<string>> {
+  try {
+    return new Set((await cache.keys()).map(({ url }) => url));
+  } catch (error) {
+    console.log(`[archives] scratch cache not enumerable (${(error as Error).name}); probing per tile instead`);
+  }
+  const held = new Set<string>();
+  for (const batch of batchesOf(plan)) {
+    const found = await Promise.all(batch.map(({ url }) => cache.match(url)));
+    for (const [index, { url }] of batch.entries()) if (found[index]) held.add(cachedAddress(url));
+  }
+  return held;
+}
+
+/** A tile that can't be had is left out; a full storage ends the work. */
+async function fetchTiles(
+  tiles: TilePlanEntry[],
+  cache: Cache,
+  concurrency: number,
+  stop: AbortSignal,
+  onTile: () => void,
+): Promise<void> {
+  const waiting = tiles.values();
+  const storageFull: unknown[] = [];
+  const work = async () => {
+    for (const { url } of waiting) {
+      if (stop.aborted || storageFull.length > 0) return;
+      await fetchTile(url, cache, stop).catch((error) => storageFull.push(error));
+      onTile();
+    }
+  };
+  const workers = Math.min(8, Math.max(1, concurrency || 4));
+  await Promise.all(Array.from({ length: workers }, work));
+  stop.throwIfAborted();
+  if (storageFull.length > 0) throw storageFull[0];
+}
+
+async function fetchTile(url: string, cache: Cache, stop: AbortSignal): Promise<void> {
+  while (!stop.aborted) {
+    try {
+      const response = await requestTile(url, stop);
+      if (response.ok) await cache.put(url, response);
+      return;
+    } catch (error) {
+      if (isQuotaError(error)) throw error;
+      if (isOnline()) return;
+      await pause(connectionCheck, stop, 'online'); // the network is gone; this tile is the next one when it is back
+    }
+  }
+}
+
+/** What has been handed over leaves the cache, so that storage doesn't have to hold everything twice. */
+async function* unpackTiles(plan: TilePlanEntry[], cache: Cache, stop: AbortSignal): AsyncGenerator<TileResult> {
+  for (const batch of batchesOf(plan)) {
+    stop.throwIfAborted();
+    yield* await Promise.all(batch.map((tile) => readTile(tile, cache)));
+    await Promise.all(batch.map(({ url }) => cache.delete(url))).catch(() => {}); // goes with the cache
+  }
+}
+
+async function readTile({ z, x, y, url }: TilePlanEntry, cache: Cache): Promise<TileResult> {
+  try {
+    const response = await cache.match(url);
+    return { z, x, y, data: response && new Uint8Array(await response.arrayBuffer()) };
+  } catch {
+    return { z, x, y }; // counts as a tile that could not be had
+  }
+}

@@ -1,0 +1,100 @@
+/** Keeps the copy of the points of interest up to date: an update is fetched in the background for the next start. */
+import { moduleState } from '../../core/module-state';
+import { keptPoiFile, readFile, readPoiFlag, stagedPoiFile, storePoiFlags } from './poi-files';
+import { type ArchiveVersion, mayDownloadInBackground, remoteArchiveInfo, sameArchiveVersion } from './poi-source';
+
+const checkInterval = 6 * 60 * 60_000; // ms
+const downloadLimit = 60 * 60_000; // ms
+
+const state = moduleState(() => ({ checking: undefined as Promise<void> | undefined }));
+
+export function checkPoiArchiveUpdate(
+  folder: FileSystemDirectoryHandle,
+  remoteUrl: string,
+  currentSize: number,
+): Promise<void> {
+  if (!remoteUrl) return Promise.resolve();
+  state.checking ??= updateCopy(folder, remoteUrl, currentSize)
+    .catch((error) => console.warn('[builtin-poi] update check failed:', error.message))
+    .finally(() => {
+      state.checking = undefined;
+    });
+  return state.checking;
+}
+
+async function updateCopy(folder: FileSystemDirectoryHandle, remoteUrl: string, currentSize: number): Promise<void> {
+  const checkedAt = await readPoiFlag('builtin_poi_checked_at');
+  if (typeof checkedAt === 'number' && Date.now() - checkedAt < checkInterval) return;
+  if (!mayDownloadInBackground()) return;
+  const remote = await remoteArchiveInfo(remoteUrl);
+  if (!remote) return;
+  const etag = (await readPoiFlag('builtin_poi_etag')) as string | null;
+  if (sameArchiveVersion({ size: currentSize, etag }, remote)) {
+    await storePoiFlags({
+      ...(!etag && remote.etag && { builtin_poi_etag: remote.etag }),
+      builtin_poi_checked_at: Date.now(),
+    });
+    return;
+  }
+  const update = await downloadPoiFile(folder, stagedPoiFile, remoteUrl, {
+    size: remote.size,
+    title: 'updated POI archive',
+    cache: 'no-store',
+  });
+  await storePoiFlags({
+    builtin_poi_next_etag: update.etag ?? remote.etag,
+    builtin_poi_next_bytes: update.size,
+    builtin_poi_checked_at: Date.now(),
+  });
+  console.log(`[builtin-poi] downloaded the updated archive (${update.size} bytes); it is used from the next launch`);
+}
+
+/** A file that came in part is deleted. `title` is for the message. */
+export async function downloadPoiFile(
+  folder: FileSystemDirectoryHandle,
+  name: string,
+  url: string,
+  { size, title, cache }: { size: number | null; title: string; cache?: RequestCache },
+): Promise<ArchiveVersion & { size: number }> {
+  const response = await fetch(url, { cache, signal: AbortSignal.timeout(downloadLimit) });
+  if (!response.ok || !response.body) throw new Error(`POI archive unavailable (${response.status})`);
+  const handle = await folder.getFileHandle(name, { create: true });
+  try {
+    await response.body.pipeTo(await handle.createWritable());
+    const file = await handle.getFile();
+    if (size !== null && file.size !== size) throw new Error(`${title} truncated (${file.size} of ${size} bytes)`);
+    return { size: file.size, etag: response.headers.get('etag') };
+  } catch (error) {
+    await folder.removeEntry(name).catch(() => {}); // its size will not match
+    throw error;
+  }
+}
+
+/** Before the copy is opened: an update that is complete takes its place. */
+export async function promoteStagedPoiArchive(folder: FileSystemDirectoryHandle): Promise<void> {
+  const size = await readPoiFlag('builtin_poi_next_bytes');
+  if (typeof size !== 'number') return;
+  const staged = await readFile(folder, stagedPoiFile);
+  const etag = (await readPoiFlag('builtin_poi_next_etag')) as string | null;
+  await storePoiFlags({ builtin_poi_next_bytes: null, builtin_poi_next_etag: null });
+  if (staged?.size !== size) {
+    if (staged) await folder.removeEntry(stagedPoiFile);
+    return;
+  }
+  await takePlaceOfCopy(folder, staged);
+  await storePoiFlags({ builtin_poi_bytes: size, builtin_poi_etag: etag });
+  console.log(`[builtin-poi] now using the updated archive (${size} bytes)`);
+}
+
+async function takePlaceOfCopy(folder: FileSystemDirectoryHandle, staged: File): Promise<void> {
+  const handle = (await folder.getFileHandle(stagedPoiFile)) as FileSystemFileHandle & {
+    move?(name: string): Promise<void>;
+  };
+  if (handle.move) {
+    await handle.move(keptPoiFile);
+    return;
+  }
+  const copy = await folder.getFileHandle(keptPoiFile, { create: true });
+  await staged.stream().pipeTo(await copy.createWritable());
+  await folder.removeEntry(stagedPoiFile);
+}

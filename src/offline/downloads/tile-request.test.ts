@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { serveTiles } from '../../testing/tile-service';
+import { requestTile } from './tile-request';
+
+const busy = (status: number, retryAfter?: string) => () =>
+  new Response('', { status, headers: retryAfter ? { 'Retry-After': retryAfter } : {} });
+
+test.each([
+  ['the time that it names', busy(429, '2'), [2000, 2000, 2000]],
+  ['half a minute at most', busy(429, '100'), [30_000, 30_000, 30_000]],
+  ['growing pauses when it names none', busy(503), [800, 1600, 3200]],
+  ['growing pauses when it names a date', busy(503, 'Wed, 21 Oct 2026 07:28:00 GMT'), [800, 1600, 3200]],
+  ['nothing when it refuses the tile', busy(404), []],
+])('a service that is busy is asked again after %s', async (_, answer, pauses) => {
+  vi.useFakeTimers();
+  const times: number[] = [];
+  const start = Date.now();
+  serveTiles(() => {
+    times.push(Date.now() - start);
+    return answer();
+  });
+  const response = requestTile('https://tiles.invalid/0/0/0');
+  await vi.runAllTimersAsync();
+  expect((await response).ok).toBe(false);
+  expect(times.slice(1).map((time, index) => time - times[index])).toEqual(pauses);
+});

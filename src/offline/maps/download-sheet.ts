@@ -1,0 +1,109 @@
+/** The sheet "Download offline map": a region, a ready-made package, or a map from a link. */
+import { loadOfflineArchives } from '../../archives/archive-list';
+import { qConfirm } from '../../core/dialogs';
+import { recordError } from '../../core/error-log';
+import { formatBytes } from '../../core/format-bytes';
+import { translateText } from '../../core/i18n/translation';
+import { draw, html, icon } from '../../core/markup';
+import { services } from '../../core/services';
+import { closePanel, openPanelOver } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import { openRegionDownload } from '../areas/region-download';
+import './download-sheet.css';
+import { downloadArchiveFile, isMbtilesLink, isPmtilesLink } from './link-download';
+import { packageUrl, renderOfflinePackages } from './map-packages';
+
+export function openDownloadCatalog(): void {
+  if (!isDownloading()) showStatus('');
+  draw('dlCatalogProviderList', html`${listProviders().map(providerLink)}`);
+  openPanelOver('dlCatalogSheet');
+  void renderOfflinePackages(downloadPackage);
+}
+
+/** Their pages are for choosing a file, whose link the user brings back. */
+const listProviders = () =>
+  [
+    {
+      page: services.protomapsPage,
+      name: 'Protomaps',
+      offer: html`${translateText('Build a custom')} <code>.pmtiles</code> ${translateText('for any area')}`,
+    },
+    {
+      page: services.geofabrikPage,
+      name: translateText('Geofabrik'),
+      offer: html`${translateText('Regional OpenStreetMap data downloads')}`,
+    },
+    {
+      page: services.bbbikePage,
+      name: 'BBBike extract',
+      offer: html`${translateText('Custom-area extracts in many formats')}`,
+    },
+  ].filter(({ page }) => page !== '');
+
+const providerLink = ({ page, name, offer }: ReturnType<typeof listProviders>[number]) => html`
+  <a class="ui-row" href=${page} target="_blank" rel="noopener">
+    <span class="ui-row-text">
+      <span class="ui-row-label">${name}</span>
+      <span class="ui-row-sub">${offer}</span>
+    </span>
+    ${icon('chevron_right')}
+  </a>
+`;
+
+export const closeDownloadCatalog = (): void => closePanel('dlCatalogSheet');
+
+export function pickDownloadRegion(): void {
+  closeDownloadCatalog();
+  void openRegionDownload();
+}
+
+const findField = () => document.querySelector<HTMLInputElement>('#dlCatalogUrl');
+const findButton = () => document.querySelector<HTMLButtonElement>('#dlCatalogBtn');
+const isDownloading = (): boolean => findButton()?.disabled === true;
+
+function showStatus(text: string): void {
+  const status = document.getElementById('dlCatalogStatus');
+  if (status) status.textContent = text;
+}
+
+export async function downloadPackage(index: number): Promise<void> {
+  const url = packageUrl(index);
+  const field = findField();
+  if (!url || !field || isDownloading()) return;
+  field.value = url;
+  document.getElementById('dlCatalogStatus')?.scrollIntoView({ block: 'center' });
+  await downloadMapFromUrl();
+}
+
+export async function downloadMapFromUrl(): Promise<void> {
+  const url = findField()?.value.trim() ?? '';
+  if (url === '') return showStatus(translateText('Paste a download URL first.'));
+  if (!/^https?:\/\//i.test(url) || !URL.canParse(url))
+    return showStatus(translateText('URL must start with http(s)://'));
+  if (!isPmtilesLink(url) && !isMbtilesLink(url) && !(await acceptsUnknownType())) return;
+  const button = findButton();
+  if (!button || button.disabled) return;
+  button.disabled = true;
+  try {
+    const { name, size } = await downloadArchiveFile(url, showStatus);
+    await loadOfflineArchives();
+    showStatus(translateText('✓ Imported "{name}" · {v}', { name, v: formatBytes(size) }));
+    showToast(translateText('Downloaded "{name}". Find it under My Maps.', { name }), 6000);
+  } catch (error) {
+    console.error('[catalog] download failed', error);
+    recordError(error, 'map-link-download');
+    const msg = (error as Error).message;
+    const advice =
+      '✗ Download failed: {msg}. The host may block cross-origin downloads — try downloading in a browser and using Import.';
+    showStatus(translateText(advice, { msg }));
+    showToast(translateText('Download failed: {msg}', { msg }), { type: 'error', duration: 8000 });
+  } finally {
+    button.disabled = false;
+  }
+}
+
+const acceptsUnknownType = (): Promise<boolean> =>
+  qConfirm(translateText('That URL does not end in .pmtiles or .mbtiles. Try it anyway?'), {
+    title: translateText('Unknown file type'),
+    okLabel: translateText('Try anyway'),
+  });

@@ -1,0 +1,57 @@
+/** Hands a saved map to the user as a file. */
+import { getArchiveFile } from '../../archives/archive-list';
+import { recordError } from '../../core/error-log';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
+import { exportFileName, saveOrShareFile } from '../../core/save-file';
+import { showToast } from '../../core/toasts';
+import { exportArchiveToMbtiles } from '../mbtiles/mbtiles';
+import { showArchiveStatus } from './archive-status';
+
+export async function exportArchiveMBTiles(id: string): Promise<void> {
+  showToast(translateText('Exporting .mbtiles… this may take a moment'), 5000);
+  showArchiveStatus(translateText('Exporting to .mbtiles…'));
+  try {
+    const { blob, written, record } = await exportArchiveToMbtiles(id, (progress) => {
+      if (progress.phase !== 'exporting') return;
+      showArchiveStatus(translateText('Exporting… {v} tiles', { v: formatNumber(progress.written) }));
+    });
+    const fileName = exportFileName(record.name, '.mbtiles');
+    const { method } = await saveOrShareFile(blob, fileName, {
+      mime: 'application/x-sqlite3',
+      dialogTitle: translateText('Save .mbtiles to Files or send to ATAK / CalTopo'),
+    });
+    showArchiveStatus('');
+    const where = method === 'download' ? `downloaded → ${fileName}` : `${formatNumber(written)} tiles → ${fileName}`;
+    showToast(translateText('Exported {where}', { where }), 6000);
+  } catch (error) {
+    console.error('[archives] mbtiles export failed', error);
+    recordError(error, 'mbtiles-export');
+    const { message } = error as Error;
+    showArchiveStatus(translateText('Export failed: {error}', { error: message }));
+    showToast(translateText('MBTiles export failed: {error}', { error: message }), { type: 'error', duration: 8000 });
+  }
+}
+
+export async function mapDataExportPmtiles(id: string): Promise<void> {
+  showToast(translateText('Preparing .pmtiles…'), 3000);
+  try {
+    const { record, file } = await getArchiveFile(id);
+    const fileName = exportFileName(record.name, '.pmtiles');
+    const { method } = await saveOrShareFile(file, fileName, {
+      mime: 'application/octet-stream',
+      dialogTitle: translateText('Save .pmtiles to Files or share'),
+    });
+    const words = { fileName };
+    const text =
+      method === 'download'
+        ? translateText('Downloaded {fileName}', words)
+        : translateText('Exported {fileName}', words);
+    showToast(text, 5000);
+  } catch (error) {
+    console.error('[mapdata] pmtiles export failed', error);
+    recordError(error, 'pmtiles-export');
+    const message = translateText('Export failed: {error}', { error: (error as Error).message });
+    showToast(message, { type: 'error', duration: 7000 });
+  }
+}

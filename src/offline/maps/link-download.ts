@@ -1,0 +1,82 @@
+/** Downloads an offline map from a link, straight into the saved archives. */
+import type { ArchiveRecord } from '../../archives/archive-record';
+import { formatBytes } from '../../core/format-bytes';
+import { translateText } from '../../core/i18n/translation';
+import { importPmtilesFile } from '../downloads/archive-import';
+import { importMbtilesFile } from '../mbtiles/mbtiles';
+import { describeConversion } from './import-file';
+
+/** A server that is silent for this long has given up. */
+const silenceLimit = 60_000; // ms
+
+export const isMbtilesLink = (url: string): boolean => /\.mbtiles$/i.test(new URL(url).pathname);
+export const isPmtilesLink = (url: string): boolean => /\.pmtiles$/i.test(new URL(url).pathname);
+
+export async function downloadArchiveFile(url: string, showStatus: (text: string) => void): Promise<ArchiveRecord> {
+  showStatus(translateText('Connecting…'));
+  const aborter = new AbortController();
+  const giveUp = () => aborter.abort(new Error(translateText('the server stopped answering')));
+  let silence = setTimeout(giveUp, silenceLimit);
+  try {
+    const response = await connect(url, aborter.signal);
+    if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
+    const size = Number(response.headers.get('content-length')) || 0;
+    const v2 = size ? ` / ${formatBytes(size)}` : '';
+    let received = 0;
+    const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform(chunk, output) {
+        clearTimeout(silence);
+        silence = setTimeout(giveUp, silenceLimit);
+        received += chunk.length;
+        showStatus(translateText('Downloading… {v}{v2}', { v: formatBytes(received), v2 }));
+        output.enqueue(chunk);
+      },
+      flush: () => clearTimeout(silence),
+    });
+    return await importStream(url, size, response.body.pipeThrough(counter), showStatus);
+  } finally {
+    clearTimeout(silence);
+  }
+}
+
+async function connect(url: string, signal: AbortSignal): Promise<Response> {
+  try {
+    return await fetch(url, { signal, cache: 'no-store', credentials: 'omit' });
+  } catch (error) {
+    const isInsecure = /^http:/i.test(url) && new URL(url).origin !== location.origin;
+    if (!isInsecure || signal.aborted) throw error;
+    // The page's policy stops such requests, and the browser doesn't say so.
+    throw new Error(translateText('the app loads from secure addresses only, so try the link with https://'));
+  }
+}
+
+async function importStream(
+  url: string,
+  size: number,
+  stream: ReadableStream<Uint8Array<ArrayBuffer>>,
+  showStatus: (text: string) => void,
+): Promise<ArchiveRecord> {
+  if (!isMbtilesLink(url)) {
+    const fileName = fileNameOf(url) || 'map.pmtiles';
+    const source = { name: fileName, size, stream: () => stream };
+    return importPmtilesFile(source, undefined, { name: fileName.replace(/\.pmtiles$/i, '') });
+  }
+  const fileName = fileNameOf(url) || 'map.mbtiles';
+  const file = new File([await new Response(stream).blob()], fileName); // the browser keeps large ones on the disk
+  showStatus(translateText('Converting MBTiles → PMTiles…'));
+  const showConversion: Parameters<typeof importMbtilesFile>[1] = (progress) => {
+    const text = describeConversion(progress);
+    if (text) showStatus(text);
+  };
+  return importMbtilesFile(file, showConversion, { name: fileName.replace(/\.mbtiles$/i, '') });
+}
+
+/** The last part of the address, without query and fragment. */
+function fileNameOf(url: string): string {
+  const name = new URL(url).pathname.split('/').at(-1) ?? '';
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name; // a percent sign that stands for itself
+  }
+}

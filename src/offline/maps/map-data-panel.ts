@@ -1,0 +1,187 @@
+/** The Map Data panel: every offline map on this device with all that can be done with it, and the keys of map providers. */
+import {
+  areArchivesReadable,
+  loadOfflineArchives,
+  offlineArchives,
+  renameArchive,
+  totalArchiveBytes,
+} from '../../archives/archive-list';
+import { type ArchiveRecord, storageOf } from '../../archives/archive-record';
+import { isNativeArchiveStoreAvailable } from '../../archives/native-archive-store';
+import { qPrompt } from '../../core/dialogs';
+import { recordError } from '../../core/error-log';
+import { escHtml } from '../../core/escape-html';
+import { formatBytes } from '../../core/format-bytes';
+import { translateHtml, translatePlural, translateText } from '../../core/i18n/translation';
+import { draw, html, icon, nothing, repeat, translatedHtml } from '../../core/markup';
+import { runPageAction } from '../../core/page-actions';
+import { closePanel, isPanelOpen, openPanel } from '../../core/sheets';
+import { showToast } from '../../core/toasts';
+import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { renderMapKeyRows } from '../../map/keyed/key-rows';
+import { makeBounds } from '../../map/lat-lng-bounds';
+import { currentMap } from '../../map/map-view';
+import { privateArchivesToMove } from '../downloads/move-archives';
+import { exportsFolderSize } from '../later-features';
+import { tileCacheSize } from '../tiles/tile-budget';
+import { archiveText, unreadableArchives } from './archive-rows';
+import { mapDataCheck } from './check-archive';
+import { exportArchiveMBTiles, mapDataExportPmtiles } from './export-archive';
+import './map-data-panel.css';
+import { renderMoveToDeviceNotice } from './move-notice';
+import { fileTypes } from './offline-settings';
+import { removeOfflineArchive } from './remove-archive';
+import { hasBounds, useOfflineArchive } from './use-archive';
+
+export async function openMapDataPanel(): Promise<void> {
+  closePanel('settingsModal');
+  openPanel('mapDataPanel');
+  void renderMapKeyRows();
+  await loadOfflineArchives(); // draws the panel
+}
+
+export const closeMapDataPanel = (): void => closePanel('mapDataPanel');
+
+export function mapDataDownloadRegion(): void {
+  closeMapDataPanel();
+  void runPageAction('downloadOfflineMaps');
+}
+
+export async function renderMapDataPanel(): Promise<void> {
+  if (!isPanelOpen('mapDataPanel')) return;
+  if (!areArchivesReadable()) draw('mapDataList', unreadableArchives());
+  else if (offlineArchives().length === 0) draw('mapDataList', noArchives());
+  else draw('mapDataList', html`${repeat(offlineArchives(), ({ id }) => id, archiveCard)}`);
+  await renderUsage();
+}
+
+// The usage line
+
+const orNothing = (size: Promise<number>): Promise<number> => size.catch(() => 0);
+
+async function renderUsage(): Promise<void> {
+  const line = document.getElementById('mapDataUsage');
+  if (!line) return;
+  try {
+    const [archiveBytes, exportBytes, tileBytes, movable] = await Promise.all([
+      totalArchiveBytes(),
+      orNothing(exportsFolderSize()),
+      orNothing(tileCacheSize()),
+      privateArchivesToMove().catch(() => ({ count: 0, bytes: 0 })),
+    ]);
+    const parts = [
+      translatePlural('{n} offline map', '{n} offline maps', offlineArchives().length),
+      formatBytes(archiveBytes),
+    ];
+    if (tileBytes > 0) parts.push(translateText('{size} tile cache', { size: formatBytes(tileBytes) }));
+    if (exportBytes > 0) parts.push(translateText('{size} staged exports', { size: formatBytes(exportBytes) }));
+    line.textContent = translateText('{list} on device', { list: parts.join(' · ') });
+    line.title = translateText(
+      'Clear All removes tile cache and staged exports; offline maps stay until you delete them in Map Data.',
+    );
+    renderMoveToDeviceNotice(movable);
+  } catch {
+    line.textContent = ''; // the list tells the failure
+  }
+}
+
+// The list
+
+const bold = (text: string): string => `<b>${escHtml(text)}</b>`;
+
+const noArchives = () => html`
+  <div class="ui-empty">
+    <p><b>${translateText('No offline map data yet.')}</b></p>
+    <br />
+    <p>
+      ${translatedHtml(
+        translateHtml(
+          'Choose {download} to draw a box on the map and save that area offline, or {import} a {pmtiles} / {mbtiles} file you already have.',
+          {},
+          { ...fileTypes, download: bold(translateText('Download region')), import: bold(translateText('Import')) },
+        ),
+      )}
+    </p>
+  </div>
+`;
+
+function archiveCard(record: ArchiveRecord) {
+  const { id, bundled } = record;
+  const isOnMap = currentBaseKey() === `archive:${id}`;
+  const isCapped = storageOf(record) !== 'native' && isNativeArchiveStoreAvailable();
+  const facts = [bundled && translateText('bundled'), isCapped && translateText('in app storage')];
+  const button = (label: string, iconName: string, run: (id: string) => unknown, className = '') => html`
+    <button type="button" class="mapdata-action ${className}" @click=${() => run(id)}>
+      ${icon(iconName)}<span>${label}</span>
+    </button>
+  `;
+  return html`
+    <article class="ui-group mapdata-card" data-archive=${id}>
+      <div class="mapdata-heading">
+        ${archiveText(
+          record,
+          facts.filter((fact) => fact !== false),
+        )}
+        ${isOnMap ? html`<span class="mapdata-shown">${icon('check', 16)} ${translateText('On the map')}</span>` : nothing}
+      </div>
+      <div class="mapdata-main">
+        <button type="button" class="ui-btn primary" @click=${() => mapDataUse(id)}>${translateText('Use')}</button>
+        ${
+          hasBounds(record)
+            ? html`<button type="button" class="ui-btn" @click=${() => mapDataZoom(id)}>${translateText('Zoom to area')}</button>`
+            : nothing
+        }
+      </div>
+      <div class="mapdata-actions">
+        ${button(translateText('Rename'), 'edit', mapDataRename)}
+        ${button(translateText('Check'), 'check', mapDataCheck)}
+        ${button(translateText('Export .pmtiles'), 'export', mapDataExportPmtiles)}
+        ${button(translateText('Export .mbtiles'), 'export', exportArchiveMBTiles)}
+        ${button(translateText('Delete'), 'delete', mapDataDelete, 'mapdata-delete')}
+      </div>
+    </article>
+  `;
+}
+
+// The actions of a row
+
+const findRecord = (id: string) => offlineArchives().find((record) => record.id === id);
+
+/** The map is in sight while it changes. */
+export async function mapDataUse(id: string): Promise<void> {
+  closeMapDataPanel();
+  await useOfflineArchive(id);
+}
+
+export function mapDataZoom(id: string): void {
+  const record = findRecord(id);
+  if (!record) return;
+  closeMapDataPanel();
+  const { minLat, minLon, maxLat, maxLon, maxZoom = 16 } = record;
+  try {
+    currentMap()?.fitBounds(makeBounds(minLat, minLon, maxLat, maxLon), { maxZoom });
+  } catch {
+    // The map stays where it is.
+  }
+}
+
+export async function mapDataRename(id: string): Promise<void> {
+  const { name = '' } = findRecord(id) ?? {};
+  const answer = await qPrompt(translateText('Rename this offline map'), {
+    title: translateText('Rename map'),
+    defaultValue: name,
+    okLabel: translateText('Rename'),
+  });
+  const newName = answer?.trim();
+  if (!newName || newName === name) return;
+  try {
+    await renameArchive(id, newName);
+    await loadOfflineArchives();
+  } catch (error) {
+    recordError(error, 'rename-archive');
+    const message = translateText('Rename failed: {error}', { error: (error as Error).message });
+    showToast(message, { type: 'error', duration: 6000 });
+  }
+}
+
+export const mapDataDelete = removeOfflineArchive;

@@ -1,0 +1,61 @@
+/** What an MBTiles file says of itself. Its values are texts, and any of them can be missing or wrong. */
+import type { ArchiveBounds, ArchiveMetadata } from '../../archives/archive-record';
+import type { MbtilesContents } from './database-worker';
+
+export type MbtilesDescription = {
+  name: string;
+  attribution: string;
+  /** As in the file, in lower case. */
+  format: string;
+  /** The PMTiles code. */
+  tileType: number;
+  /** 1 for none, 2 for gzip. */
+  tileCompression: number;
+  bounds: ArchiveBounds;
+  minZoom: number;
+  maxZoom: number;
+  vectorLayers: unknown[] | null;
+};
+
+const png = 2;
+const tileTypes: Record<string, number> = { pbf: 1, mvt: 1, png, jpg: 3, jpeg: 3, webp: 4, avif: 5 };
+const wholeWorld: ArchiveBounds = { minLon: -180, minLat: -85.0511, maxLon: 180, maxLat: 85.0511 };
+
+/** Some files have metres here, or nothing but zeros. */
+function parseBounds(text = ''): ArchiveBounds {
+  const parts = text.split(',').map((part) => (part.trim() ? Number(part) : Number.NaN));
+  const [minLon, minLat, maxLon, maxLat] = parts;
+  const isArea = -180 <= minLon && minLon < maxLon && maxLon <= 180 && -90 <= minLat && minLat < maxLat && maxLat <= 90;
+  return parts.length === 4 && isArea ? { minLon, minLat, maxLon, maxLat } : wholeWorld;
+}
+
+function parseZoom(text: string | undefined, ofTiles: number | null, fallback: number): number {
+  const zoom = Number.parseInt(text ?? '', 10);
+  return Number.isNaN(zoom) ? (ofTiles ?? fallback) : zoom;
+}
+
+function parseVectorLayers(json = ''): unknown[] | null {
+  try {
+    const layers = (JSON.parse(json) as ArchiveMetadata | null)?.vector_layers;
+    return Array.isArray(layers) ? layers : null;
+  } catch {
+    return null; // raster files have none
+  }
+}
+
+export function describeMbtiles({ metadata, minZoom, maxZoom, isGzipped }: MbtilesContents): MbtilesDescription {
+  const values = new Map(metadata.map(([name, value]) => [name, String(value ?? '')]));
+  const format = (values.get('format') ?? '').toLowerCase();
+  const tileType = Object.hasOwn(tileTypes, format) ? tileTypes[format] : png;
+  return {
+    name: values.get('name') ?? '',
+    attribution: values.get('attribution') ?? '',
+    format,
+    tileType,
+    tileCompression: tileType === 1 && isGzipped ? 2 : 1,
+    bounds: parseBounds(values.get('bounds')),
+    minZoom: parseZoom(values.get('minzoom'), minZoom, 0),
+    maxZoom: parseZoom(values.get('maxzoom'), maxZoom, 14),
+    vectorLayers: parseVectorLayers(values.get('json')),
+  };
+}

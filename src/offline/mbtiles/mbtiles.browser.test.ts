@@ -1,0 +1,200 @@
+import type sqliteModule from '@sqlite.org/sqlite-wasm';
+import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { listArchives } from '../../archives/archive-list';
+import { openArchiveReader } from '../../archives/archive-reader';
+import { archiveStore } from '../../archives/offline-stores';
+import { removeLeftDatabases } from './left-databases';
+import { exportArchiveToMbtiles, importMbtilesFile, type MbtilesImportProgress } from './mbtiles';
+
+let sqlite: Sqlite3Static;
+
+beforeAll(async () => {
+  const address = '/vendor/sqlite/index.mjs';
+  sqlite = await ((await import(/* @vite-ignore */ address)).default as typeof sqliteModule)();
+});
+
+beforeEach(async () => {
+  await archiveStore.clear();
+  const folder = await archiveFolder();
+  for (const { name } of await listPrivateArchiveFiles()) await folder.removeEntry(name);
+});
+
+type Tile = [zoom: number, column: number, row: number, data: Uint8Array | null];
+
+const bytes = (text: string) => new TextEncoder().encode(text);
+const tilesTable = 'CREATE TABLE tiles (zoom_level INTEGER, tile_column INTEGER, tile_row INTEGER, tile_data BLOB);';
+const metadataTable = 'CREATE TABLE metadata (name TEXT, value TEXT);';
+
+function makeMbtiles(
+  tiles: Tile[],
+  metadata: Record<string, string> = {},
+  { tables = tilesTable + metadataTable, name = 'alps_north-2024.mbtiles' } = {},
+): File {
+  const database = new sqlite.oo1.DB(':memory:');
+  database.exec(tables);
+  for (const bind of tiles) database.exec('INSERT INTO tiles VALUES (?, ?, ?, ?)', { bind });
+  for (const bind of Object.entries(metadata)) database.exec('INSERT INTO metadata VALUES (?, ?)', { bind });
+  const content = sqlite.capi.sqlite3_js_db_export(database);
+  database.close();
+  return new File([content as Uint8Array<ArrayBuffer>], name);
+}
+
+/** Through SQLite's own functions, as another program would. */
+async function readDatabase(blob: Blob) {
+  const { capi, oo1, wasm } = sqlite;
+  const content = new Uint8Array(await blob.arrayBuffer());
+  const database = new oo1.DB(':memory:');
+  const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
+  const pointer = wasm.allocFromTypedArray(content);
+  database.checkRc(
+    capi.sqlite3_deserialize(database.pointer ?? 0, 'main', pointer, content.length, content.length, flags),
+  );
+  const answer = {
+    integrity: database.selectValue('PRAGMA integrity_check'),
+    schema: database.selectValues('SELECT sql FROM sqlite_schema'),
+    metadata: database.selectArrays('SELECT name, value FROM metadata'),
+    tiles: database.selectArrays('SELECT * FROM tiles ORDER BY 1, 2, 3'),
+  };
+  database.close();
+  return answer;
+}
+
+async function listLeftFiles(): Promise<string[]> {
+  const root = await navigator.storage.getDirectory();
+  const parent = await root.getDirectoryHandle('mbtiles-databases', { create: true });
+  const names = (await listPrivateArchiveFiles()).map(({ name }) => name);
+  for await (const name of parent.keys()) names.push(name);
+  return names;
+}
+
+async function gzip(text: string): Promise<Uint8Array> {
+  const stream = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(stream).arrayBuffer());
+}
+
+const readTile = async (id: string, z: number, x: number, y: number): Promise<string> =>
+  new TextDecoder().decode((await (await openArchiveReader(id)).pmtiles.getZxy(z, x, y))?.data);
+
+test('a file becomes an archive, and the archive a file with the same tiles', async () => {
+  const tiles: Tile[] = [
+    [3, 0, 0, bytes('south')],
+    [3, 1, 7, bytes('north')],
+    [3, 2, 7, bytes('north')],
+    [3, 4, 4, null],
+  ];
+  const metadata = { format: 'jpg', bounds: '-180,-85,0.5,85', attribution: '© Someone' };
+  const phases: MbtilesImportProgress[] = [];
+  const record = await importMbtilesFile(makeMbtiles(tiles, metadata), (progress) => phases.push(progress));
+
+  expect(record).toMatchObject({
+    name: 'alps north 2024',
+    tileType: 3,
+    minZoom: 3,
+    maxZoom: 3,
+    minLon: -180,
+    maxLon: 0.5,
+    attribution: '© Someone',
+    sourceMeta: { fromMBTiles: true, format: 'jpg', planned: 4, written: 3, dropped: 0, unique: 2 },
+    bundled: false,
+    kind: 'tiles',
+  });
+  expect(await listArchives()).toEqual([record]);
+  expect(phases.map(({ phase, done, total }) => [phase, done, total])).toEqual([
+    ['reading', 0, 0],
+    ['finalizing', 4, 4],
+    ['done', 4, 4],
+  ]);
+  expect(await readTile(record.id, 3, 0, 7)).toBe('south');
+
+  const { blob, written } = await exportArchiveToMbtiles(record.id);
+  expect([blob.type, written]).toEqual(['application/octet-stream', 3]);
+  expect(await readDatabase(blob)).toEqual({
+    integrity: 'ok',
+    schema: [
+      'CREATE TABLE metadata (name TEXT, value TEXT)',
+      'CREATE TABLE tiles (zoom_level INTEGER, tile_column INTEGER, tile_row INTEGER, tile_data BLOB)',
+      'CREATE UNIQUE INDEX tile_index ON tiles (zoom_level, tile_column, tile_row)',
+    ],
+    metadata: [
+      ['name', 'alps north 2024'],
+      ['format', 'jpeg'],
+      ['bounds', '-180,-85,0.5,85'],
+      ['minzoom', '3'],
+      ['maxzoom', '3'],
+      ['type', 'baselayer'],
+      ['attribution', '© Someone'],
+    ],
+    tiles: tiles.slice(0, 3),
+  });
+  expect(await listLeftFiles()).toEqual([record.fileName]);
+});
+
+test('gzipped vector tiles keep their compression in the archive and lose it in the file', async () => {
+  const layers = { vector_layers: [{ id: 'water', fields: {} }] };
+  const file = makeMbtiles([[0, 0, 0, await gzip('tile')]], { format: 'pbf', json: JSON.stringify(layers) });
+  const record = await importMbtilesFile(file, undefined, { name: 'Lakes', kind: 'dem', bundled: true });
+  expect(record).toMatchObject({ name: 'Lakes', tileType: 1, kind: 'dem', bundled: true });
+  const { pmtiles } = await openArchiveReader(record.id);
+  expect((await pmtiles.getHeader()).tileCompression).toBe(2);
+  expect(await pmtiles.getMetadata()).toMatchObject({ ...layers, minzoom: 0, maxzoom: 0 });
+  expect(await readTile(record.id, 0, 0, 0)).toBe('tile');
+
+  const { metadata, tiles } = await readDatabase((await exportArchiveToMbtiles(record.id)).blob);
+  expect(metadata).toContainEqual(['format', 'pbf']);
+  expect(metadata).toContainEqual(['json', JSON.stringify(layers)]);
+  expect(tiles).toEqual([[0, 0, 0, bytes('tile')]]);
+});
+
+test('many tiles are converted in steps, and two files at a time', async () => {
+  const tiles = Array.from({ length: 600 }, (_, i): Tile => [7, i % 128, Math.floor(i / 128), bytes(`tile ${i}`)]);
+  const files = ['one', 'two'].map((name) => makeMbtiles(tiles, { name }));
+  const records = await Promise.all(files.map((file) => importMbtilesFile(file)));
+  const written: number[] = [];
+  const exports = await Promise.all(
+    records.map(({ id }) => exportArchiveToMbtiles(id, (progress) => written.push(progress.written))),
+  );
+  expect(written.filter((count) => count === 128)).toHaveLength(2);
+  for (const { blob } of exports) {
+    const found = await readDatabase(blob);
+    expect(found.integrity).toBe('ok');
+    expect(found.tiles).toEqual(tiles.sort(([, a, b], [, c, d]) => a - c || b - d));
+  }
+});
+
+test('a file that cannot be converted is refused with the reason, and leaves nothing behind', async () => {
+  const tile: Tile = [0, 0, 0, new Uint8Array(20_000)];
+  const whole = makeMbtiles([tile]);
+  const cases: [file: File, reason: string][] = [
+    [new File(['PMTiles'], 'a.mbtiles'), 'This is not an MBTiles file: it is not an SQLite database.'],
+    [new File([], 'a.mbtiles'), 'This is not an MBTiles file: it is not an SQLite database.'],
+    [new File([whole.slice(0, 50)], 'a.mbtiles'), 'This MBTiles file is cut short. Copy or download it again.'],
+    [new File([whole.slice(0, -1)], 'a.mbtiles'), 'This MBTiles file is cut short. Copy or download it again.'],
+    [
+      makeMbtiles([], {}, { tables: metadataTable }),
+      'This file has no map tiles: it is a database without a "tiles" table.',
+    ],
+    [makeMbtiles([tile, [1, 5, 0, bytes('outside')]]), 'xy out of range z=1 x=5 y=1'],
+  ];
+  for (const [file, reason] of cases) await expect(importMbtilesFile(file)).rejects.toThrow(reason);
+  expect(await listArchives()).toEqual([]);
+  expect(await listLeftFiles()).toEqual([]);
+  await expect(exportArchiveToMbtiles('none')).rejects.toThrow('archive not found: none');
+});
+
+test('a file without metadata or tiles is an archive without tiles', async () => {
+  const record = await importMbtilesFile(makeMbtiles([], {}, { tables: tilesTable, name: '.mbtiles' }));
+  expect(record).toMatchObject({ name: `MBTiles ${record.id.slice(0, 6)}`, minZoom: 0, maxZoom: 14, minLat: -85.0511 });
+  expect((await exportArchiveToMbtiles(record.id)).written).toBe(0);
+});
+
+test('what a closed page left behind is deleted, and what is in use stays', async () => {
+  const root = await navigator.storage.getDirectory();
+  const parent = await root.getDirectoryHandle('mbtiles-databases', { create: true });
+  for (const name of ['left', 'used']) await parent.getDirectoryHandle(name, { create: true });
+  await navigator.locks.request('mbtiles-databases/used', removeLeftDatabases);
+  expect(await listLeftFiles()).toEqual(['used']);
+  await removeLeftDatabases();
+  expect(await listLeftFiles()).toEqual([]);
+});

@@ -1,0 +1,20 @@
+/** Says why a basemap can't be saved, and offers to choose another one. */
+import { qConfirm } from '../../core/dialogs';
+import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { runPageAction } from '../../core/page-actions';
+
+const importAdvice = 'You can also import a .pmtiles or .mbtiles archive from Settings ▸ Map Data.';
+
+export async function showDownloadBlockedDialog(reason: string): Promise<void> {
+  recordError(reason, 'download-blocked-base', 'warn');
+  const wantsOther = await qConfirm(`${reason}\n\n${importAdvice}`, {
+    title: translateText('This basemap cannot be saved offline'),
+    okLabel: translateText('Choose a basemap'),
+    cancelLabel: translateText('Close'),
+  });
+  if (!wantsOther) return;
+  await runPageAction('cancelAreaSelect');
+  await runPageAction('closeRegionDownload');
+  await runPageAction('openLayersPanel');
+}

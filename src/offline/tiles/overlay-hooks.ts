@@ -1,0 +1,11 @@
+/** What the saved tiles and the network's coming and going call of the overlays, which stand above the offline maps. */
+import { hook } from '../../core/hook';
+import { renderBaseLayerStack } from '../../map/picker/base-layer-stack';
+
+/** The name of an overlay or of one of the user's own map sources, translated. */
+export const overlayName = hook('overlayName', (_key: string): string | undefined => undefined);
+export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
+/** Until the overlays have their part of the Layers panel, the maps in it are all there is. */
+export const refreshLayersPanel = hook('refreshLayersPanel', renderBaseLayerStack);
+/** The list of the layers that can be added. */
+export const renderAddLayerSelect = hook('renderAddLayerSelect', (): void => {});

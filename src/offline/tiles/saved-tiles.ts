@@ -1,0 +1,75 @@
+/** Plans and saves the tiles of map images for an area that the user wants offline. */
+import type { ArchiveBounds } from '../../archives/archive-record';
+import { fillTileUrl } from '../../archives/tile-maths';
+import { TILE_CACHE_NAME } from '../../core/tile-caches';
+import { tilesInBounds } from './prefetch-plan';
+import { saveTile } from './tile-store';
+
+/** One layer of map images. */
+export type OverlayDownloadSource = {
+  name: string;
+  /** The template of its tiles. */
+  url: string;
+  /** The highest zoom with tiles of its own. */
+  maxZoom: number;
+  /** How many zoom levels the tiles are deeper than the map's zoom. */
+  shift: number;
+};
+
+/** The addresses of the tiles that the map needs at these zooms, each once. */
+export function planSavedTiles(
+  sources: OverlayDownloadSource[],
+  bounds: ArchiveBounds,
+  zoomsOf: (source: OverlayDownloadSource) => number[],
+): string[] {
+  const urls = new Set<string>();
+  for (const source of sources) {
+    for (const zoom of zoomsOf(source)) {
+      const z = Math.min(zoom + source.shift, source.maxZoom);
+      const { x0, x1, y0, y1 } = tilesInBounds(bounds, z);
+      for (let x = x0; x <= x1; x++) for (let y = y0; y <= y1; y++) urls.add(fillTileUrl(source.url, { z, x, y }));
+    }
+  }
+  return [...urls];
+}
+
+export const zoomsBetween = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index);
+
+/** The overview of the view, and what the map needs one step closer and one step further away. */
+export function viewZooms(zoom: number, maxZoom: number): number[] {
+  const nearest = Math.max(10, zoom - 1);
+  const last = Math.min(maxZoom, Math.max(nearest, zoom + 1));
+  return [...zoomsBetween(1, Math.min(9, maxZoom)), ...zoomsBetween(Math.min(nearest, last), last)];
+}
+
+/** `saved` counts the tiles that weren't there before. */
+export type SavedTiles = { total: number; saved: number; errors: number };
+
+/**
+ * The map asks for its tiles in CORS mode and can't use a copy that it may not read: such a tile counts as an error. Stops
+ * when `report` answers false.
+ */
+export async function saveTiles(
+  urls: string[],
+  groupSize: number,
+  report: (done: number) => boolean,
+): Promise<SavedTiles> {
+  const cache = await caches.open(TILE_CACHE_NAME);
+  const result = { total: urls.length, saved: 0, errors: 0 };
+  let done = 0;
+  const save = async (url: string): Promise<void> => {
+    try {
+      if ((await saveTile(cache, url)) === 'stored') result.saved++;
+    } catch {
+      result.errors++;
+    }
+    done++;
+  };
+  for (let start = 0; start < urls.length; start += groupSize) {
+    if (!report(done)) break;
+    await Promise.all(urls.slice(start, start + groupSize).map(save));
+  }
+  report(done);
+  return result;
+}

@@ -1,0 +1,56 @@
+/** Fetches tiles into the tile cache, from which the service worker answers the map. */
+import { moduleState } from '../../core/module-state';
+import { responseBytes } from './tile-budget';
+import { recordTileUse } from './tile-use-index';
+
+const fetchLimit = 30_000; // ms
+const memoSize = 20_000;
+
+/** The tiles known to be in the cache; false for those that the page, and so the map, may not read. */
+const state = moduleState(() => ({ warm: new Map<string, boolean>() }));
+
+export function rememberWarmTile(url: string, isReadable: boolean): void {
+  if (state.warm.size >= memoSize) state.warm.clear();
+  state.warm.set(url, isReadable);
+}
+
+export const forgetWarmTiles = (): void => state.warm.clear();
+
+/** `strict` counts only tiles that the page may read. */
+export async function isTileCached(cache: Cache, url: string, strict = false): Promise<boolean> {
+  let isReadable = state.warm.get(url);
+  if (isReadable === undefined) {
+    const stored = await cache.match(url, { ignoreVary: true });
+    if (!stored) return false;
+    isReadable = stored.type !== 'opaque';
+    rememberWarmTile(url, isReadable);
+  }
+  return isReadable || !strict;
+}
+
+/** Past the browser's own cache, and after everything that the page needs now. */
+export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Response> =>
+  fetch(url, {
+    mode,
+    credentials: 'omit',
+    cache: 'reload',
+    priority: 'low',
+    signal: AbortSignal.timeout(fetchLimit),
+  });
+
+/** `empty` where the service has no tile. */
+export type TileOutcome = 'present' | 'stored' | 'empty';
+
+/** Gets a tile that isn't there yet. Fails when it can't be fetched or stored. */
+export async function saveTile(cache: Cache, url: string, mode: 'cors' | 'no-cors' = 'cors'): Promise<TileOutcome> {
+  if (await isTileCached(cache, url, mode === 'cors')) return 'present';
+  const response = await fetchTile(url, mode);
+  if (response.status === 404) return 'empty';
+  const isReadable = response.type !== 'opaque';
+  if (isReadable && !response.ok) throw new Error(`tile: status ${response.status}`);
+  const bytes = await responseBytes(response);
+  await cache.put(url, response);
+  rememberWarmTile(url, isReadable);
+  recordTileUse(url, bytes);
+  return 'stored';
+}

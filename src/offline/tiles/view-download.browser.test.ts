@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
+import { TILE_CACHE_NAME } from '../../core/tile-caches';
+import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
+import { makeBounds } from '../../map/lat-lng-bounds';
+import { type MapView, setCurrentMap } from '../../map/map-view';
+import { eventually } from '../../testing/eventually';
+import { downloadCurrentArea } from './view-download';
+
+const fetchTile = vi.fn<typeof fetch>();
+const message = () => document.getElementById('qStatusBanner')?.textContent;
+const dialog = () => document.querySelector<HTMLElement>('#qDlgBackdrop.open');
+const press = (action: string) => dialog()?.querySelector<HTMLElement>(`[data-act="${action}"]`)?.click();
+
+function showView(size: number): void {
+  setCurrentMap({ getZoom: () => 12, getBounds: () => makeBounds(46, 8, 46 + size, 8 + size) } as unknown as MapView);
+}
+
+beforeEach(async () => {
+  document.body.replaceChildren();
+  await caches.delete(TILE_CACHE_NAME);
+  fetchTile.mockReset().mockImplementation(async () => new Response('tile'));
+  vi.stubGlobal('fetch', fetchTile);
+  services.openStreetMap = 'https://{s}.tiles.example';
+  initBaseLayers();
+  setCurrentBase('osm');
+  showView(0.01);
+});
+
+test('the view is saved, and what is there already isn’t fetched again', async () => {
+  await downloadCurrentArea();
+  const { length } = fetchTile.mock.calls;
+  expect(await (await caches.open(TILE_CACHE_NAME)).keys()).toHaveLength(length);
+  expect(message()).toBe(`✓ ${length} new tiles saved across 1 layer(s) — this area is available offline`);
+  await downloadCurrentArea();
+  expect(message()).toMatch(/^✓ 0 new tiles/);
+  expect(document.getElementById('dlProgressWrap')).toBeNull();
+});
+
+test('tiles that could not be saved are not called saved; where there is no tile, nothing is missing', async () => {
+  fetchTile.mockImplementation(async () => new Response('', { status: 404 }));
+  await downloadCurrentArea();
+  expect(message()).toMatch(/^✓ 0 new tiles/);
+  fetchTile.mockImplementationOnce(async () => new Response('', { status: 500 }));
+  fetchTile.mockRejectedValueOnce(new TypeError('offline'));
+  await downloadCurrentArea();
+  expect(message()).toBe('0 tiles saved, 2 failed — parts of this area are missing offline');
+});
+
+test('closing the card stops after the tiles under way', async () => {
+  fetchTile.mockImplementation(async () => {
+    document.querySelector<HTMLElement>('#dlProgressWrap button')?.click();
+    return new Response('tile');
+  });
+  await downloadCurrentArea();
+  expect(fetchTile).toHaveBeenCalledTimes(6);
+  expect(document.getElementById('dlProgressWrap')).toBeNull();
+  expect(message()).toBeUndefined();
+});
+
+test('a large view is saved only when the user agrees', async () => {
+  showView(1);
+  const download = downloadCurrentArea();
+  await eventually(() => expect(dialog()?.textContent).toMatch(/Download [\d,]+ tiles for 1 layer/));
+  press('cancel');
+  await download;
+  expect(fetchTile).not.toHaveBeenCalled();
+});
+
+test('a basemap that may only be streamed says so', async () => {
+  setCurrentBase('googleSatellite');
+  const download = downloadCurrentArea();
+  await eventually(() => expect(dialog()?.textContent).toContain('Google imagery streams online only'));
+  press('cancel');
+  await download;
+});

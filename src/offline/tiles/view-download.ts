@@ -1,0 +1,260 @@
+/** Saves what is on the screen for offline use: a vector basemap as an archive, map images in the tile cache. */
+
+import { loadOfflineArchives } from '../../archives/archive-list';
+import type { ArchiveBounds } from '../../archives/archive-record';
+import { countTiles } from '../../archives/tile-maths';
+import { qConfirm } from '../../core/dialogs';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { isOnline } from '../../core/network';
+import { runPageAction } from '../../core/page-actions';
+import { showToast } from '../../core/toasts';
+import { baseLayerName } from '../../map/basemaps/basemap-table';
+import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { getViewBounds } from '../../map/lat-lng-bounds';
+import { currentMap } from '../../map/map-view';
+import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
+import { type DownloadSource, downloadBlockMessage, resolveDownloadSource } from '../areas/download-source';
+import { errorText } from '../areas/error-text';
+import { onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
+import { showDownloadBlockedDialog } from './blocked-download';
+import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from './download-progress';
+import { overlayName } from './overlay-hooks';
+import {
+  type OverlayDownloadSource,
+  planSavedTiles,
+  type SavedTiles,
+  saveTiles,
+  viewZooms,
+  zoomsBetween,
+} from './saved-tiles';
+import { enforceBudget } from './tile-budget';
+import { baseTileSource, overlayTileSources, type TileSource } from './tile-sources';
+
+export type { OverlayDownloadSource };
+
+const unaskedTiles = 3000;
+const viewGroup = 6;
+const overlayGroup = 5;
+const vectorTopZoom = 14;
+// Usual sizes, in kB
+const vectorTile = 40;
+const imageTile = 15;
+
+function nameLayer(key: string): string {
+  if (key.startsWith('custom:')) return overlayName(key) ?? translateText('Custom source');
+  return overlayName(key) ?? baseLayerName(key.replace(/^base:/, ''));
+}
+
+const toDownload = ({ key, url, maxZoom }: TileSource): OverlayDownloadSource => ({
+  name: nameLayer(key),
+  url,
+  maxZoom,
+  shift: rasterZoomOffset(),
+});
+
+/** The overlays on the map that can be saved. */
+export const listDownloadableOverlays = (): { list: OverlayDownloadSource[] } => ({
+  list: overlayTileSources().map(toDownload),
+});
+
+export async function saveOverlayTilesForArea(
+  bounds: ArchiveBounds,
+  minZoom: number,
+  maxZoom: number,
+  sources: OverlayDownloadSource[],
+): Promise<SavedTiles> {
+  const urls = planSavedTiles(sources, bounds, (source) =>
+    zoomsBetween(Math.max(1, minZoom), Math.min(maxZoom, source.maxZoom)),
+  );
+  const nothing = { total: 0, saved: 0, errors: 0 };
+  if (urls.length === 0) return nothing;
+  const result = await saveWithCard(urls, overlayGroup, (words) =>
+    translateText('Overlays: {done} / {total} tiles', words),
+  );
+  if (result) void enforceBudget();
+  return result ?? nothing;
+}
+
+/** Null when the user stopped it. */
+async function saveWithCard(
+  urls: string[],
+  groupSize: number,
+  describe: (words: { done: string; total: string }) => string,
+): Promise<SavedTiles | null> {
+  let isCancelled = false;
+  setTileDownloadCancel(() => {
+    isCancelled = true;
+  });
+  try {
+    const result = await saveTiles(urls, groupSize, (done) => {
+      if (isCancelled) return false;
+      const words = { done: formatNumber(done), total: formatNumber(urls.length) };
+      showDownloadProgress(done, urls.length, describe(words));
+      return true;
+    });
+    return isCancelled ? null : result;
+  } finally {
+    hideDownloadProgress();
+  }
+}
+
+// The view
+
+export async function downloadCurrentArea(): Promise<void> {
+  if (!isOnline()) {
+    showToast(translateText('Connect to the internet before downloading maps'), { type: 'warn' });
+    return;
+  }
+  const bounds = getViewBounds();
+  const zoom = Math.floor(currentMap()?.getZoom() ?? 0);
+  if (!bounds) return;
+  const key = resolveSourceBaseKey();
+  const basemap = baseTileSource(key);
+  const sources = [...(basemap ? [toDownload(basemap)] : []), ...listDownloadableOverlays().list];
+  if (key.startsWith('vector:') && !(await downloadVectorView(bounds, zoom, sources))) return;
+  if (sources.length > 0) await saveView(bounds, zoom, sources);
+  else if (!key.startsWith('vector:')) {
+    const reason = downloadBlockMessage(key) || translateText('Could not find a tile URL for this map.');
+    await showDownloadBlockedDialog(reason);
+  }
+}
+
+// A vector basemap
+
+/** False when the user changed their mind. */
+async function downloadVectorView(
+  bounds: ArchiveBounds,
+  zoom: number,
+  overlays: OverlayDownloadSource[],
+): Promise<boolean> {
+  const source = await resolveDownloadSource(bounds, 0, Math.min(zoom + 1, vectorTopZoom));
+  if (source.ok) {
+    if (!(await confirmVectorDownload(source, bounds, overlays))) return false;
+    await startVectorDownload(source, bounds);
+  } else if (overlays.length > 0) {
+    showToast(source.reason, { type: 'warn', duration: 7000 });
+  } else {
+    await showDownloadBlockedDialog(source.reason);
+  }
+  return true;
+}
+
+type UsableSource = Extract<DownloadSource, { ok: true }>;
+
+function confirmVectorDownload(
+  { layerName, maxZ }: UsableSource,
+  bounds: ArchiveBounds,
+  overlays: OverlayDownloadSource[],
+): Promise<boolean> {
+  const count = countTiles({ ...bounds, minZoom: 0, maxZoom: maxZ });
+  const overlayLine = translatePlural(
+    'Active overlay layer ({names}) will be saved right after.',
+    'Active overlay layers ({names}) will be saved right after.',
+    overlays.length,
+    { names: listNames(overlays) },
+  );
+  const question = translateText(
+    'Download the current view as an offline vector archive?\n\n{v} tiles (~{estMB} MB)\n{layerName} · z{minZ}–{maxZ}{withOverlays}',
+    {
+      v: formatNumber(count),
+      estMB: ((count * vectorTile) / 1024).toFixed(0),
+      layerName,
+      minZ: 0,
+      maxZ,
+      withOverlays: overlays.length > 0 ? `\n\n${overlayLine}` : '',
+    },
+  );
+  return qConfirm(question, { title: translateText('Download vector area'), okLabel: translateText('Download') });
+}
+
+const listNames = (sources: OverlayDownloadSource[]): string => sources.map(({ name }) => name).join(', ');
+
+async function startVectorDownload(source: UsableSource, bounds: ArchiveBounds): Promise<void> {
+  try {
+    const id = await queueDownloadJob({
+      ...bounds,
+      name: `${source.layerName} · viewport · z0–${source.maxZ}`,
+      urlTemplate: source.urlTpl,
+      minZoom: 0,
+      maxZoom: source.maxZ,
+      tileType: source.dlTileType,
+      tileCompression: source.dlCompression,
+      extraMetadata: source.dlExtraMeta,
+      attribution: source.dlAttribution,
+      sourceKey: source.srcKey,
+      concurrency: 4,
+    });
+    followVectorDownload(id);
+    const message = translateText('Downloading vector tiles in the background — see Layers ▸ My Maps');
+    showToast(message, { type: 'warn', duration: 5000 });
+  } catch (error) {
+    const message = translateText('Could not start vector download: {error}', { error: errorText(error) });
+    showToast(message, { type: 'error', duration: 6000 });
+  }
+}
+
+function followVectorDownload(id: string): void {
+  const stop = onDownloadJobEvent((event) => {
+    if ((event.type === 'cancelled' ? event.id : event.job.id) !== id) return;
+    if (event.type === 'done') {
+      void loadOfflineArchives();
+      const message = translateText('Vector archive saved: {v}', { v: event.record.name || 'download' });
+      // A warning of missing tiles is on the screen already, and must stay there.
+      if (!event.job.warning) showToast(message, { type: 'warn', duration: 5000 });
+    }
+    if (event.type === 'error') {
+      const message = translateText('Vector download failed: {error}', { error: translateText(event.error) });
+      showToast(message, { type: 'error', duration: 6000 });
+    }
+    if (['done', 'error', 'cancelled'].includes(event.type)) stop();
+  });
+}
+
+// Map images
+
+async function saveView(bounds: ArchiveBounds, zoom: number, sources: OverlayDownloadSource[]): Promise<void> {
+  const urls = planSavedTiles(sources, bounds, ({ maxZoom }) => viewZooms(zoom, maxZoom));
+  if (!globalThis.caches) return showToast(translateText('Offline cache not ready'), { type: 'warn' });
+  if (urls.length > unaskedTiles && !(await confirmImageDownload(urls.length, sources))) return;
+  const starting = translatePlural('Starting ({n} layer)…', 'Starting ({n} layers)…', sources.length);
+  const result = await saveWithCard(urls, viewGroup, (words) =>
+    words.done === formatNumber(0) ? starting : translateText('{done} / {total} tiles', words),
+  );
+  if (!result) return showToast(translateText('Download canceled'));
+  reportSavedView(result, sources.length);
+  await enforceBudget();
+}
+
+function confirmImageDownload(count: number, sources: OverlayDownloadSource[]): Promise<boolean> {
+  const question = translateText(
+    'Download {v} tiles for {toDownload} layer(s)?\nLayers: {layerNames}\nEstimated: ~{estimateMB} MB',
+    {
+      v: formatNumber(count),
+      toDownload: sources.length,
+      layerNames: listNames(sources),
+      estimateMB: Math.round((count * imageTile) / 1024),
+    },
+  );
+  return qConfirm(question, { title: translateText('Download tiles'), okLabel: translateText('Download') });
+}
+
+function reportSavedView({ saved, errors }: SavedTiles, layers: number): void {
+  const message =
+    errors > 0
+      ? translateText('{saved} tiles saved, {errors} failed — parts of this area are missing offline', {
+          saved: formatNumber(saved),
+          errors: formatNumber(errors),
+        })
+      : translateText('✓ {saved} new tiles saved across {n} layer(s) — this area is available offline', {
+          saved: formatNumber(saved),
+          n: layers,
+        });
+  showToast(message, { type: 'warn' });
+}
+
+/** From the settings, which would cover the map. */
+export async function saveCurrentView(): Promise<void> {
+  await runPageAction('closeSettings');
+  await downloadCurrentArea();
+}

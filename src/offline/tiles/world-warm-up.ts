@@ -1,0 +1,114 @@
+/** Fetches the low zooms of the whole world once a week, so that every basemap in use has an overview offline. */
+import { fillTileUrl } from '../../archives/tile-maths';
+import { countActiveOverlays, getDeviceProfile } from '../../core/device-profile';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { TILE_CACHE_NAME } from '../../core/tile-caches';
+import { isCorsTileHost } from '../../core/tile-hosts';
+import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { mapReady } from '../../map/map-ready';
+import { currentMap } from '../../map/map-view';
+import { workInBatches } from './quiet-work';
+import { baseTileSource, vectorTileSources } from './tile-sources';
+import { saveTile } from './tile-store';
+
+const recordKey = 'quarl_world_warm_v1';
+const interval = 7 * 24 * 60 * 60 * 1000; // ms
+const resumeDelay = 45_000;
+const topZoom = 5;
+const batchSize = 6;
+const batchesPerRest = 4;
+const maxOverlays = 2;
+
+/** The basemaps that this page has dealt with, or is dealing with. */
+const state = moduleState(() => ({ warmed: new Set<string>() }));
+
+/** When each basemap was last warmed, in milliseconds since 1970. */
+function readWorldWarmRecord(): Record<string, number> {
+  try {
+    return JSON.parse(localStorage.getItem(recordKey) ?? '{}') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function markWorldWarmed(key: string): void {
+  try {
+    localStorage.setItem(recordKey, JSON.stringify({ ...readWorldWarmRecord(), [key]: Date.now() }));
+  } catch {
+    // The next start then looks through the cache again.
+  }
+}
+
+export function clearWorldWarmRecord(): void {
+  try {
+    localStorage.removeItem(recordKey);
+  } catch {
+    // Without storage there is no record.
+  }
+}
+
+export async function warmWorldTiles(): Promise<void> {
+  if (!currentMap() || !isOnline() || !globalThis.caches) return;
+  await mapReady();
+  // The data-saver setting makes a device severe.
+  if (getDeviceProfile({ deep: true }).severe || countActiveOverlays() > maxOverlays) return;
+  const key = currentBaseKey();
+  if (state.warmed.has(key)) return;
+  state.warmed.add(key);
+  if (Date.now() - (readWorldWarmRecord()[key] ?? 0) < interval) return;
+  try {
+    await warmBasemap(key);
+  } catch {
+    state.warmed.delete(key); // the cache didn't open
+  }
+}
+
+async function warmBasemap(key: string): Promise<void> {
+  const cache = await caches.open(TILE_CACHE_NAME);
+  const tiles = listWorldTiles(key);
+  if (tiles.length === 0) {
+    state.warmed.delete(key);
+    return;
+  }
+  const mayGoOn = (): boolean => {
+    if (!isOnline() || currentBaseKey() !== key) return false;
+    if (!document.hidden) return true;
+    state.warmed.delete(key);
+    resumeWhenVisible();
+    return false;
+  };
+  const isComplete = await workInBatches(
+    tiles,
+    { size: batchSize, restEvery: batchesPerRest, mayGoOn },
+    ({ url, mode }) => saveTile(cache, url, mode).catch(() => {}),
+  );
+  if (isComplete) markWorldWarmed(key);
+}
+
+function listWorldTiles(key: string): { url: string; mode: 'cors' | 'no-cors' }[] {
+  const map = currentMap();
+  const isVector = key.startsWith('vector:');
+  const sources = isVector && map ? vectorTileSources(map) : [baseTileSource(key) ?? []].flat();
+  return sources.flatMap(({ url }) => {
+    const mode = isVector || isCorsTileHost(url) ? 'cors' : 'no-cors';
+    return listTiles().map((tile) => ({ url: fillTileUrl(url, tile), mode }) as const);
+  });
+}
+
+function listTiles() {
+  const tiles: { z: number; x: number; y: number }[] = [];
+  for (let z = 0; z <= topZoom; z++) {
+    for (let x = 0; x < 2 ** z; x++) for (let y = 0; y < 2 ** z; y++) tiles.push({ z, x, y });
+  }
+  return tiles;
+}
+
+function resumeWhenVisible(): void {
+  const resume = (): void => {
+    if (document.hidden) return;
+    document.removeEventListener('visibilitychange', resume);
+    setTimeout(warmWorldTiles, resumeDelay);
+  };
+  document.addEventListener('visibilitychange', resume);
+}

@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest';
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
+import { origin, surroundWorker } from '../testing/worker-surroundings';
+
+vi.hoisted(() => Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js', '/icons/a.svg'], BUILD_SERIAL: '8' }));
+
+import {
+  _evictShippedAssetsFromPermanentCaches,
+  CACHE_NAME,
+  installApp,
+  removeOldCaches,
+  tendAppCache,
+} from './app-cache';
+
+const earlier = 'quarlith-app-1.0.0-7';
+const say = (text: string) => [(): Response => new Response(text)];
+const wholeApp = () => ({
+  [`${origin}/`]: say('page'),
+  [`${origin}/assets/main.js`]: say('script'),
+  [`${origin}/icons/a.svg`]: say('picture'),
+});
+
+test('a missing picture doesn’t stop an update, a missing script does, and the next attempt gets only the rest', async () => {
+  const { answers, fetched, registration } = surroundWorker(wholeApp());
+  registration.active = {};
+  delete answers[`${origin}/icons/a.svg`];
+  const script = answers[`${origin}/assets/main.js`];
+  delete answers[`${origin}/assets/main.js`];
+  await expect(installApp()).rejects.toThrow('/assets/main.js');
+  answers[`${origin}/assets/main.js`] = script;
+  fetched.length = 0;
+  await installApp();
+  expect(fetched).toEqual([`${origin}/assets/main.js`, `${origin}/icons/a.svg`]);
+});
+
+test('the files of an earlier version stay until its last page is closed', async () => {
+  const { caches, pages } = surroundWorker(wholeApp());
+  const open = (id: string) => pages.push({ id, postMessage() {} });
+  for (const name of [earlier, 'quarlith-tiles-v7', TILE_CACHE_NAME, 'quarlith-dl-j1']) await caches.open(name);
+  open('before');
+  await installApp();
+  await removeOldCaches();
+  open('after');
+  await tendAppCache();
+  expect(await caches.keys()).toEqual([earlier, TILE_CACHE_NAME, 'quarlith-dl-j1', CACHE_NAME]);
+  pages.shift();
+  await tendAppCache();
+  expect(await caches.keys()).toEqual([TILE_CACHE_NAME, 'quarlith-dl-j1', CACHE_NAME]);
+});
+
+test('an emptied cache is filled again at the next start', async () => {
+  const { listKept } = surroundWorker(wholeApp());
+  await tendAppCache();
+  expect(listKept(CACHE_NAME)).toEqual(Object.keys(wholeApp()));
+});
+
+test('the app’s own files are removed from among the tiles, also when another cache can’t be listed', async () => {
+  const { caches, listKept } = surroundWorker();
+  const tile = 'https://tile.openstreetmap.org/5/3/2.png';
+  for (const url of [tile, `${origin}/icons/a.svg`]) {
+    await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, new Response());
+  }
+  (await caches.open(TILE_CACHE_NAME)).keys = () => Promise.reject(new DOMException('', 'UnknownError'));
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  await _evictShippedAssetsFromPermanentCaches();
+  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([tile]);
+  expect(log.mock.calls[0][0]).toContain(`[sw] cannot enumerate ${TILE_CACHE_NAME} (UnknownError)`);
+});

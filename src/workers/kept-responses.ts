@@ -1,0 +1,48 @@
+/** Which responses may be kept, and how a kept one is found. */
+import { CACHE_NAME } from './app-cache';
+import { isArchiveFile } from './request-kind';
+
+/**
+ * Never keeps what a page asked to leave no trace of: addresses of map providers hold the user's key. An endless stream
+ * would never be whole, and caches refuse parts of a file.
+ */
+export const mayKeep = (request: Request, response: Response): boolean =>
+  (response.ok || response.type === 'opaque') &&
+  response.status !== 206 &&
+  request.cache !== 'no-store' &&
+  !request.headers.has('Authorization') &&
+  !response.headers.get('Content-Type')?.startsWith('text/event-stream') &&
+  !isArchiveFile(new URL(request.url));
+
+/** A response that may only be shown is no answer to a request that wants to read it. */
+const answers = (request: Request, kept: Response | undefined): kept is Response =>
+  kept !== undefined && !(kept.type === 'opaque' && request.mode === 'cors');
+
+/**
+ * Servers say `Vary: Origin`, and the same file is asked for with an `Origin` and without: the two must not be told
+ * apart, or the app is lost without a network.
+ */
+export async function findKept(request: Request, cacheName: string, url = request.url): Promise<Response | undefined> {
+  const kept = await caches.match(url, { cacheName, ignoreVary: true });
+  return answers(request, kept) ? kept : undefined;
+}
+
+/** In any cache, the running version's first. */
+export async function findKeptAnywhere(request: Request): Promise<Response | undefined> {
+  for (const name of [CACHE_NAME, ...(await caches.keys())]) {
+    const kept = await findKept(request, name);
+    if (kept) return kept;
+  }
+}
+
+/** The page isn't made to wait; a copy that finds no room is no loss to it. */
+export async function keep(request: Request, response: Response, cacheName: string): Promise<boolean> {
+  const copy = response.clone();
+  try {
+    const cache = await caches.open(cacheName);
+    await cache.put(request, copy);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,71 @@
+/** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
+import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { CACHE_NAME, isAppFile } from './app-cache';
+import { findKept, findKeptAnywhere, keep, mayKeep } from './kept-responses';
+import { isArchiveFile, isNoCacheApiHost } from './request-kind';
+import type { KeepAlive } from './tile-answer';
+import { worker } from './worker-scope';
+
+/** So long the network may take before the app starts from its copy, in ms: a weak signal is worse than none. */
+const patience = 4000;
+
+const offline = (body: string): Response => new Response(body, { status: 503, statusText: 'Offline' });
+
+async function fetchAndKeep(request: Request, cacheName: string, keepAlive: KeepAlive): Promise<Response> {
+  const response = await fetch(request);
+  if (response.ok && mayKeep(request, response)) keepAlive(keep(request, response, cacheName));
+  return response;
+}
+
+/** Sprites, glyphs and styles of other hosts. */
+export async function answerVectorChrome(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const kept = await findKept(request, VECTOR_CHROME_CACHE_NAME);
+  if (kept) return kept;
+  try {
+    return await fetchAndKeep(request, VECTOR_CHROME_CACHE_NAME, keepAlive);
+  } catch {
+    return (await findKeptAnywhere(request)) ?? Response.error();
+  }
+}
+
+/** Built files have their content in their name: a copy that an earlier version kept is as good, and may be the last. */
+export async function answerBundledAsset(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const { origin, pathname } = new URL(request.url);
+  const address = origin + pathname; // a query only says which version is meant
+  const isBuilt = pathname.startsWith('/assets/');
+  const kept = isBuilt
+    ? await caches.match(address, { ignoreVary: true })
+    : await findKept(request, CACHE_NAME, address);
+  if (kept) return kept;
+  return fetchAndKeep(request, CACHE_NAME, keepAlive).catch(() => offline('Offline'));
+}
+
+const findPage = (): Promise<Response | undefined> =>
+  caches.match(new URL('/', worker.location.href).href, { cacheName: CACHE_NAME, ignoreVary: true });
+
+/**
+ * The page and all else from the app's own address: the newest there is. The files of the app stay as they were
+ * installed, since a newer page would ask for scripts that aren't kept.
+ */
+export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const findCopy = async () =>
+    (await findKeptAnywhere(request)) ?? (request.mode === 'navigate' ? await findPage() : undefined);
+  const isInstalled = isAppFile(new URL(request.url));
+  const answer = isInstalled ? fetch(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+  try {
+    return (await Promise.race([answer, late])) ?? (await findCopy()) ?? (await answer);
+  } catch {
+    return (await findCopy()) ?? offline('Offline');
+  }
+}
+
+export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const url = new URL(request.url);
+  const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
+  try {
+    return await (isWorthKeeping ? fetchAndKeep(request, CACHE_NAME, keepAlive) : fetch(request));
+  } catch {
+    return (isWorthKeeping ? await findKeptAnywhere(request) : undefined) ?? offline('');
+  }
+}

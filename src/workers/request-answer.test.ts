@@ -1,0 +1,217 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { opaqueResponse, origin, surroundWorker } from '../testing/worker-surroundings';
+
+vi.hoisted(() => Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js'], BUILD_SERIAL: '7' }));
+
+import { CACHE_NAME } from './app-cache';
+import { answerMessage } from './page-messages';
+import { answerRequest } from './request-answer';
+import { tileStats } from './tile-stats';
+
+const tile = 'https://tile.openstreetmap.org/5/3/2.png';
+const fontFile = 'https://tiles.versatiles.org/assets/glyphs/noto/0-255.pbf';
+
+type Options = RequestInit & { isPage?: boolean };
+
+/** The answer, once all that was to be kept is kept. */
+async function ask(url: string, { isPage, ...options }: Options = {}): Promise<Response> {
+  const work: Promise<unknown>[] = [];
+  const request = new Request(url, options);
+  if (isPage) Object.defineProperty(request, 'mode', { value: 'navigate' });
+  const answer = await answerRequest(request, (promise) => work.push(promise));
+  if (!answer) throw new Error('left to the browser');
+  await Promise.all(work);
+  return answer;
+}
+
+const say = (text: string, options?: ResponseInit) => (): Response => new Response(text, options);
+
+beforeEach(() => void vi.spyOn(Math, 'random').mockReturnValue(0));
+
+test.each([
+  ['a tile that the map reads', tile, {}, READABLE_TILE_CACHE_NAME],
+  ['a tile that is only shown', tile, { mode: 'no-cors' }, TILE_CACHE_NAME],
+  ['a tile of a map server', 'https://server.arcgisonline.com/x/MapServer/tile/5/2/3', {}, READABLE_TILE_CACHE_NAME],
+  ['the glyphs of another host', fontFile, {}, VECTOR_CHROME_CACHE_NAME],
+  ['a file that comes with the app', `${origin}/icons/pins/camp.svg`, {}, CACHE_NAME],
+  ['another file of the app’s host', `${origin}/maps/manifest.json`, {}, CACHE_NAME],
+  ['an answer of another host', 'https://example.test/feed?zone=4', {}, CACHE_NAME],
+] as [string, string, RequestInit, string][])(
+  '%s is kept and answers without a network',
+  async (_, url, options, name) => {
+    const { answers, listKept } = surroundWorker({ [url]: [say('first', { headers: { Vary: 'Origin' } })] });
+    expect(await (await ask(url, options)).text()).toBe('first');
+    expect(listKept(name)).toEqual([url]);
+    delete answers[url];
+    expect(await (await ask(url, options)).text()).toBe('first');
+  },
+);
+
+test.each([
+  ['the app’s page, which belongs to the scripts installed with it', `${origin}/`, {}, {}],
+  ['what was asked for with `no-store`, as keyed map providers are', tile, { cache: 'no-store' }, {}],
+  ['what was asked for with a sign-in', `${origin}/api/me`, { headers: { Authorization: 'x' } }, {}],
+  ['an endless stream', `${origin}/events`, {}, { headers: { 'Content-Type': 'text/event-stream' } }],
+  ['part of a file', 'https://example.test/video', {}, { status: 206 }],
+  ['a whole map of this host', `${origin}/maps/alps.pmtiles`, {}, {}],
+  ['a whole map of another host', 'https://example.test/alps.MBTILES', {}, {}],
+  ['a weather forecast', 'https://api.open-meteo.com/v1/forecast', {}, {}],
+  ['a failure', 'https://example.test/feed', {}, { status: 500 }],
+] as [string, string, RequestInit, ResponseInit][])('%s isn’t kept', async (_, url, options, response) => {
+  const { answers, caches, listKept } = surroundWorker({ [url]: [say('answer', response)] });
+  expect(await (await ask(url, options)).text()).toBe('answer');
+  expect((await caches.keys()).flatMap(listKept)).toEqual([]);
+  delete answers[url];
+  expect((await ask(url, options)).status).toBe(503);
+});
+
+test.each([
+  ['a posted message', `${origin}/api`, { method: 'POST' }],
+  ['a local route of a shell', `${origin}/__chrome/events`, {}],
+])('%s is left to the browser', (_, url, options) => {
+  expect(answerRequest(new Request(url, options), () => {})).toBeUndefined();
+});
+
+test('a tile that the page saved for offline use is shown by the map, which reads its tiles', async () => {
+  const { caches } = surroundWorker();
+  const cache = await caches.open(TILE_CACHE_NAME);
+  await cache.put(tile, new Response('saved', { headers: { Vary: 'Origin' } }));
+  expect(await (await ask(tile)).text()).toBe('saved');
+  expect(tileStats.crossBucketHits).toBe(1);
+});
+
+test('a copy that may only be shown is no answer to a request that reads it', async () => {
+  const feed = 'https://example.test/export?bbox=1';
+  const { answers, caches } = surroundWorker({ [tile]: [say('fresh')] });
+  for (const url of [tile, feed]) await (await caches.open(TILE_CACHE_NAME)).put(url, opaqueResponse());
+  expect(await (await ask(tile)).text()).toBe('fresh');
+  delete answers[tile];
+  expect((await ask(feed)).status).toBe(503);
+  expect((await ask(feed, { mode: 'no-cors' })).type).toBe('opaque');
+});
+
+test('a kept tile answers at once, and is renewed when it is a week old', async () => {
+  const day = 24 * 3600_000;
+  const dated = (text: string, age: number) =>
+    say(text, { headers: { Date: new Date(Date.now() - age).toUTCString() } });
+  const { fetched } = surroundWorker({ [tile]: [dated('old', 8 * day), dated('new', day)] });
+  expect(await (await ask(tile)).text()).toBe('old');
+  expect(await (await ask(tile)).text()).toBe('old');
+  expect(await (await ask(tile)).text()).toBe('new');
+  expect(fetched).toHaveLength(2);
+});
+
+test('a tile is asked for again after a passing failure, and the last answer counts', async () => {
+  vi.useFakeTimers();
+  const busy = say('busy', { status: 503 });
+  const other = tile.replace('/5/', '/6/');
+  const { fetched, listKept } = surroundWorker({ [tile]: [busy, busy, say('here')], [other]: [busy] });
+  const answers = Promise.all([ask(tile), ask(other)]);
+  await vi.advanceTimersByTimeAsync(900);
+  expect((await answers).map(({ status }) => status)).toEqual([200, 503]);
+  expect(fetched).toHaveLength(6);
+  expect(tileStats).toMatchObject({ retryAttempts: 4, retryRecovered: 1, retryGaveUp: 1, fromNetwork: 2 });
+  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([tile]);
+});
+
+test('without a network a missing tile is answered at once', async () => {
+  vi.stubGlobal('navigator', { onLine: false });
+  const { fetched } = surroundWorker();
+  expect(await ask(tile)).toMatchObject({ status: 503, statusText: 'Offline' });
+  expect(fetched).toHaveLength(1);
+});
+
+test('requests for one tile share a fetch, and each can read the answer', async () => {
+  const { fetched } = surroundWorker({ [tile]: [say('tile')] });
+  const texts = await Promise.all([ask(tile), ask(tile)].map(async (answer) => (await answer).text()));
+  expect(texts).toEqual(['tile', 'tile']);
+  expect(fetched).toHaveLength(1);
+});
+
+test('where the host has no tile, it isn’t asked again for ten minutes', async () => {
+  vi.useFakeTimers();
+  const { fetched } = surroundWorker({ [tile]: [say('none', { status: 404, statusText: 'Not Found' })] });
+  expect((await ask(tile)).statusText).toBe('Not Found');
+  expect(await ask(tile)).toMatchObject({ status: 404, statusText: 'Empty tile' });
+  expect(fetched).toHaveLength(1);
+  vi.advanceTimersByTime(600_000);
+  await ask(tile);
+  expect(fetched).toHaveLength(2);
+});
+
+test('the pages learn which tiles were stored, in one message', async () => {
+  vi.useFakeTimers();
+  const other = tile.replace('/5/', '/6/');
+  const { pages } = surroundWorker({
+    [tile]: [say('a', { headers: { 'Content-Length': '900' } })],
+    [other]: [say('b')],
+  });
+  const postMessage = vi.fn();
+  pages.push({ id: 'a', postMessage });
+  await Promise.all([ask(tile), ask(other)]);
+  await vi.advanceTimersByTimeAsync(250);
+  const items = [
+    { url: tile, bytes: 900 },
+    { url: other, bytes: 15_360 },
+  ];
+  expect(postMessage.mock.calls).toEqual([[{ type: 'TILE_CACHE_PUT_BATCH', items }]]);
+});
+
+test('while downloads run no tile is stored, until the last has ended or was not heard of for 90 s', async () => {
+  vi.useFakeTimers();
+  const { listKept } = surroundWorker({ [tile]: [say('tile')] });
+  const pause = (on: boolean, heartbeat = false) => answerMessage({ type: 'TILE_STORE_PAUSE', on, heartbeat });
+  await pause(true);
+  expect(await pause(true)).toMatchObject({ paused: true, depth: 2 });
+  expect(await pause(false)).toMatchObject({ paused: true, depth: 1 });
+  vi.advanceTimersByTime(89_000);
+  await pause(true, true);
+  vi.advanceTimersByTime(89_000);
+  await ask(tile);
+  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([]);
+  vi.advanceTimersByTime(2000);
+  expect(await pause(true, true)).toMatchObject({ paused: false, depth: 0 });
+  expect(await pause(false)).toMatchObject({ depth: 0 });
+  await ask(tile);
+  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([tile]);
+});
+
+test('the app starts from its copy when the network fails or takes too long', async () => {
+  vi.useFakeTimers();
+  const { caches } = surroundWorker();
+  await (await caches.open(CACHE_NAME)).put('/', new Response('the app'));
+  const shortcut = `${origin}/?action=marker`;
+  expect(await (await ask(shortcut, { isPage: true })).text()).toBe('the app');
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  const answer = ask(shortcut, { isPage: true });
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(await (await answer).text()).toBe('the app');
+});
+
+test('an area asked for by a page is stored, each tile once, at most 12,000', async () => {
+  const { answers, listKept } = surroundWorker();
+  const tileUrl = 'https://{s}.tiles.test/{z}/{x}/{y}.png';
+  for (const place of ['1/0/0', '1/0/1', '1/1/0', '1/1/1']) answers[`https://a.tiles.test/${place}.png`] = [say('t')];
+  const world = { north: 85, south: -85, west: -180, east: 180 };
+  const store = (zoomLevels: number[]) => answerMessage({ type: 'CACHE_TILES', bounds: world, zoomLevels, tileUrl });
+  expect(await store([1])).toEqual({ type: 'CACHE_TILES_DONE', count: 4 });
+  expect(await store([1])).toEqual({ type: 'CACHE_TILES_DONE', count: 0 });
+  expect(listKept(TILE_CACHE_NAME)).toHaveLength(4);
+  vi.stubGlobal('fetch', async () => new Response('t'));
+  expect(await store([20])).toMatchObject({ count: 12_000 });
+});
+
+test('the size counts every tile cache and the downloads under way; clearing leaves those and the app', async () => {
+  const { caches, pages } = surroundWorker();
+  const postMessage = vi.fn();
+  pages.push({ id: 'a', postMessage });
+  const names = [CACHE_NAME, TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME, 'quarlith-dl-j1'];
+  for (const name of names) {
+    await (await caches.open(name)).put(tile, new Response('t', { headers: { 'Content-Length': '100' } }));
+  }
+  expect(await answerMessage({ type: 'GET_TILE_CACHE_SIZE' })).toEqual({ type: 'TILE_CACHE_SIZE', bytes: 400 });
+  expect(await answerMessage({ type: 'CLEAR_TILE_CACHE' })).toEqual({ type: 'CLEAR_DONE' });
+  expect(await caches.keys()).toEqual([CACHE_NAME, 'quarlith-dl-j1']);
+  expect(postMessage).toHaveBeenCalledWith({ type: 'TILE_CACHE_CLEARED' });
+});

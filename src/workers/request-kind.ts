@@ -1,0 +1,36 @@
+/** Tells requests apart by their address: each kind has its own rule for the network and the caches. */
+
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { API_NO_CACHE_HOSTS, isOnHostList, TILE_HOSTS } from '../core/tile-hosts';
+import { worker } from './worker-scope';
+
+export const isKnownTileHost = (host: string): boolean => isOnHostList(host, TILE_HOSTS);
+
+export const isNoCacheApiHost = (host: string): boolean => isOnHostList(host, API_NO_CACHE_HOSTS);
+
+export const isZxyTilePath = (path: string): boolean =>
+  /\/\d+\/\d+\/\d+(\.(png|jpe?g|webp|pbf|mvt))?$/i.test(path) || /\/tile\/\d+\/\d+\/\d+/i.test(path);
+
+export const isTileRequest = ({ hostname, pathname }: URL): boolean =>
+  isZxyTilePath(pathname) && isKnownTileHost(hostname);
+
+export const isOwnOrigin = ({ origin }: URL): boolean => origin === worker.location.origin;
+
+/** What a vector map needs beside its tiles: sprites, glyphs, style documents and TileJSON files. */
+export const isVectorChromeRequest = (url: URL): boolean =>
+  !isOwnOrigin(url) &&
+  /\.(json|png|webp|pbf)$/i.test(url.pathname) &&
+  /\/(fonts?|glyphs|sprites?|styles?)\/|sprite(@2x)?\.(json|png)$|tilejson\.json$/i.test(url.pathname);
+
+/** Files that come with the app and don't change while its version runs. */
+export const isPrecachedBundledAsset = ({ pathname }: URL): boolean =>
+  pathname.startsWith('/assets/') || /^\/(styles|sprites|fonts|data|icons|vendor)\//i.test(pathname);
+
+/** Whole map archives: far too large for a response cache, and read in parts. */
+export const isArchiveFile = ({ pathname }: URL): boolean => /\.(pm|mb)tiles$/i.test(pathname);
+
+/** A request that wants to read the tile can't be answered with one that may only be shown. */
+export function tileCacheNameForRequest(request: Request): string {
+  if (request.mode === 'cors' || request.headers.has('Range')) return READABLE_TILE_CACHE_NAME;
+  return isVectorChromeRequest(new URL(request.url)) ? VECTOR_CHROME_CACHE_NAME : TILE_CACHE_NAME;
+}

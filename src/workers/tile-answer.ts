@@ -1,0 +1,69 @@
+/** Answers the map's requests for tiles: from a cache, else from the network, and keeps what came from there. */
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
+import { findKept, keep, mayKeep } from './kept-responses';
+import { tileCacheNameForRequest } from './request-kind';
+import { notifyTileCachePut, tileStorePaused } from './stored-tiles';
+import { coalesceTileFetch, fetchTileWithRetry, knownEmptyTile, noteEmptyTile } from './tile-fetch';
+import { tileStats } from './tile-stats';
+
+const freshFor = 7 * 24 * 3600_000; // ms
+
+/** Keeps the worker running until the work is done. */
+export type KeepAlive = (work: Promise<unknown>) => void;
+
+const offlineTilePlaceholder = (): Response => new Response('', { status: 503, statusText: 'Offline' });
+
+/** Only same-origin tiles and those of hosts that allow it show their date; a tile without one is asked for again. */
+function isFresh(tile: Response): boolean {
+  const date = Date.parse(tile.headers.get('Date') ?? '');
+  return Number.isNaN(date) ? tile.type === 'opaque' : Date.now() - date < freshFor;
+}
+
+/**
+ * What the page saves itself lies in the cache of tiles that may only be shown, though it can be read: the map, which
+ * reads all its tiles, finds it there.
+ */
+async function findTile(request: Request, cacheName: string): Promise<Response | undefined> {
+  const kept = await findKept(request, cacheName);
+  if (kept) return kept;
+  const others = new Map([
+    [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME],
+    [READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME],
+  ]);
+  const other = others.get(cacheName);
+  const found = other && (await findKept(request, other));
+  if (!found || found.type === 'opaque') return undefined;
+  tileStats.crossBucketHits++;
+  return found;
+}
+
+export async function answerTile(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const { url } = request;
+  const cacheName = tileCacheNameForRequest(request);
+
+  async function fetchAndKeep(fetchTile: () => Promise<Response | undefined>): Promise<Response | undefined> {
+    const response = await fetchTile();
+    if (response?.status === 404) noteEmptyTile(url);
+    if (response && mayKeep(request, response) && !tileStorePaused()) {
+      keepAlive(keep(request, response, cacheName).then((isKept) => isKept && notifyTileCachePut(url, response)));
+    }
+    return response;
+  }
+
+  const kept = await findTile(request, cacheName);
+  if (kept) {
+    tileStats.servedFromCache++;
+    if (!isFresh(kept)) keepAlive(fetchAndKeep(() => fetch(request)).catch(() => {})); // the kept one serves on
+    return kept;
+  }
+  if (knownEmptyTile(url)) {
+    tileStats.emptyServed++;
+    return new Response('', { status: 404, statusText: 'Empty tile' });
+  }
+  const response = await coalesceTileFetch(`${cacheName} ${url}`, () =>
+    fetchAndKeep(() => fetchTileWithRetry(request)),
+  );
+  if (!response) return offlineTilePlaceholder();
+  tileStats.fromNetwork++;
+  return response;
+}

@@ -1,0 +1,124 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import sirv from 'sirv';
+
+const isMapDrawn = (page: Page) => page.evaluate('globalThis._quarlMap?.loaded() ?? false');
+
+/** From here on, the service worker answers the page. */
+async function openApp(page: Page, address = '/'): Promise<void> {
+  await page.goto(address);
+  await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
+  await expect.poll(() => isMapDrawn(page)).toBe(true);
+}
+
+const redDot = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+/** Every tile of the service is red. */
+const serveTiles = (context: BrowserContext, pattern: string) =>
+  context.route(pattern, (route) =>
+    route.fulfill({ body: redDot, contentType: 'image/png', headers: { 'Access-Control-Allow-Origin': '*' } }),
+  );
+
+/** What the map shows beside the controls. */
+const readColour = (page: Page): Promise<string> =>
+  page.screenshot({ clip: { x: 200, y: 200, width: 2, height: 2 } }).then((picture) => picture.toString('base64'));
+
+test('tiles seen once are on the map at the next start, without a network', async ({ page, context }) => {
+  const tiles = 'https://*.tile.opentopomap.org/**';
+  await serveTiles(context, tiles);
+  await openApp(page);
+  const before = await readColour(page);
+  await page.locator('#btnLayers').click();
+  await page.getByTitle('Change base layer').click();
+  await page.getByRole('option', { name: 'OpenTopoMap' }).click();
+  await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('topo');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await expect.poll(() => readColour(page)).not.toBe(before);
+  const red = await readColour(page);
+  await expect.poll(() => page.evaluate('quarlTileStats().then((stats) => stats.fromNetwork)')).toBeGreaterThan(0);
+
+  await context.unroute(tiles);
+  await context.setOffline(true);
+  await page.reload();
+  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await expect.poll(() => readColour(page)).toBe(red);
+  await expect.poll(() => page.evaluate('quarlTileStats().then((stats) => stats.servedFromCache)')).toBeGreaterThan(0);
+});
+
+test('without a network the map is where it was, with its names and the user’s items', async ({ page, context }) => {
+  const listDrawn = (layers: string) =>
+    page.evaluate(`_quarlMap.queryRenderedFeatures().filter(({ layer }) => ${layers}).map(({ layer }) => layer.id)`);
+  await openApp(page);
+  await page.mouse.move(300, 200);
+  await page.mouse.wheel(0, 600);
+  await page.locator('#btnAdd').click();
+  await page.locator('#addObjMenu').getByRole('button', { name: 'Marker', exact: true }).click();
+  await page.locator('#edName').fill('Base camp');
+  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('#editDialog')).toBeHidden();
+  const readPlace = () =>
+    page.evaluate('[..._quarlMap.getCenter().toArray(), _quarlMap.getZoom()].map((n) => n.toFixed(4))');
+  const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';
+  await expect.poll(() => page.evaluate(isPlaceStored)).toBe(true);
+  const place = await readPlace();
+
+  await context.setOffline(true);
+  await page.reload();
+  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  expect(await readPlace()).toEqual(place);
+  await expect
+    .poll(() => listDrawn("layer.source === 'versatiles-shortbread' && layer.type === 'symbol'"))
+    .not.toEqual([]);
+  await expect.poll(() => listDrawn("layer.id.startsWith('markers3d')")).not.toEqual([]);
+});
+
+test('a page opened before an update still gets the scripts that it loads later', async ({ page }) => {
+  const lateScript = `/assets/${readdirSync('dist/assets').find((name) => name.endsWith('.js'))}`;
+  const options = {
+    dev: true,
+    setHeaders: (response: ServerResponse) => response.setHeader('Cache-Control', 'no-store'),
+  };
+  const files = sirv('dist', options);
+  let isUpdated = false; // the server then has a new version, without that script
+  const server = createServer((request, response) => {
+    if (isUpdated && request.url === lateScript) return response.writeHead(404).end();
+    if (isUpdated && request.url === '/service-worker.js') {
+      const worker = readFileSync('dist/service-worker.js', 'utf8').replace(`${lateScript},`, '');
+      const next = worker.replace(/-[0-9a-f]{8}(?=`)/, '-next');
+      return response.writeHead(200, { 'Content-Type': 'text/javascript' }).end(next);
+    }
+    files(request, response, () => void response.writeHead(404).end());
+  });
+  await new Promise<void>((resolve) => server.listen(0, () => resolve()));
+  const listVersions = async () =>
+    ((await page.evaluate('caches.keys()')) as string[]).filter((name) => name.startsWith('quarlith-app-'));
+  // A page without a map: its prefetching would keep the old worker busy, and the new one waits for a quiet moment.
+  const address = `http://localhost:${(server.address() as AddressInfo).port}/404.html`;
+  try {
+    await page.goto(address);
+    await page.evaluate("navigator.serviceWorker.register('/service-worker.js').then(() => true)");
+    await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
+    const [firstVersion] = await listVersions();
+    isUpdated = true;
+    await page.evaluate(`new Promise((resolve) => {
+      navigator.serviceWorker.addEventListener('controllerchange', () => resolve(true));
+      navigator.serviceWorker.getRegistration().then((found) => found.update());
+    })`);
+    await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
+    expect(await listVersions()).toContain(firstVersion);
+    expect(await page.evaluate(`fetch('${lateScript}').then(({ status }) => status)`)).toBe(200);
+    // The first leaves the old page, the second finds that it is gone.
+    await page.goto(address);
+    await page.goto(address);
+    await expect.poll(listVersions).not.toContain(firstVersion);
+  } finally {
+    server.closeAllConnections();
+    server.close();
+  }
+});
