@@ -6,14 +6,14 @@ import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { hideContextMenu, isDesktopLayout, leaveSheetOver } from '../core/sheets';
 import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
-import { closeObjectMenu } from '../map/map-hooks';
+import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
 import { leaveLayerSheet } from '../map/picker/layers-panel';
 import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/drawing/tool-control';
 import { undoableSteps } from '../objects/drawing/tool-state';
 import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog';
 import { flushObjectsSave } from '../objects/store/persistence';
 import { initDrawer } from '../shell/drawer';
-import { closeBearingTool, endMeasureTool, exitPointInfo, resetRoutePlan } from './event-hooks';
+import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);

@@ -8,6 +8,5 @@ const nothing = (): void => {};
 
 // Measuring, navigation and point info
 export const endMeasureTool = hook('endMeasureTool', nothing);
-export const resetRoutePlan = hook('resetRoutePlan', nothing);
 export const closeBearingTool = hook('closeBearingTool', nothing);
 export const exitPointInfo = hook('exitPointInfo', nothing);

@@ -19,6 +19,7 @@ import { renderObjectsList } from '../objects/list/objects-list';
 import { openClickedItems } from '../objects/marker/clicked-items';
 import { isMovingMarker } from '../objects/marker/marker-move';
 import { restoreAreaSelection } from '../offline/areas/area-selection';
+import { followOtherTabs } from '../offline/maps/other-tabs';
 import { renderOfflineMaps } from '../offline/maps/render-maps';
 import { useOfflineArchive } from '../offline/maps/use-archive';
 import { applyConnectivityChange } from '../offline/tiles/connectivity';
@@ -69,6 +70,7 @@ export function startPanels(): void {
   installDraftGestures();
   timeBootPhaseSync('initEvents', initEvents);
   timeBootPhaseSync('renderObjectsList', renderObjectsList);
+  followOtherTabs();
   renderOfflineArchives(); // the list may be there already
   applyConnectivityChange(); // the network may be gone already
 }

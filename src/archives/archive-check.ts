@@ -13,6 +13,7 @@ import {
   isRasterTileType,
   isVectorReady,
   storageOf,
+  tileAreaOf,
 } from './archive-record';
 import { contentRangeTotal, probeLimit, probeRange, type RangeProbe } from './byte-sources';
 import { nativeArchiveUrl } from './native-archive-store';
@@ -166,12 +167,13 @@ async function examineLayers(pmtiles: PMTiles, report: ArchiveCheckReport): Prom
 }
 
 async function readMiddleTile(
-  { minLon, maxLon, minLat, maxLat }: ArchiveRecord,
+  record: ArchiveRecord,
   { minZoom: z = 0 }: Header,
   pmtiles: PMTiles,
   report: ArchiveCheckReport,
 ): Promise<void> {
   report.stage = 'getZxy';
+  const { minLon, maxLon, minLat, maxLat } = tileAreaOf(record);
   const x = clampToGrid(lonToTileX((minLon + maxLon) / 2, z), z);
   const y = clampToGrid(latToTileY((minLat + maxLat) / 2, z), z);
   report.probeTile = `${z}/${x}/${y}`;

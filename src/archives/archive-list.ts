@@ -2,6 +2,7 @@
 import { recordError } from '../core/error-log';
 import { hook } from '../core/hook';
 import { moduleState } from '../core/module-state';
+import { tellOtherTabs } from './archive-changes';
 import { deleteArchiveFile, openPrivateFile } from './archive-files';
 import { type ArchiveRecord, storageOf } from './archive-record';
 import { nativeArchiveHandle } from './native-archive-store';
@@ -55,13 +56,15 @@ export async function getArchive(id: string): Promise<ArchiveRecord> {
 
 /** An empty name keeps the old one. */
 export async function renameArchive(id: string, name: string): Promise<ArchiveRecord | null> {
-  return archiveStore.runStep(async (step) => {
+  const changed = await archiveStore.runStep(async (step) => {
     const record = await step.get<ArchiveRecord>(id);
     if (!record) return null;
     const renamed = { ...record, name: name.slice(0, maxNameLength) || record.name };
     await step.put(id, renamed);
     return renamed;
   });
+  if (changed) tellOtherTabs();
+  return changed;
 }
 
 /** False when there is no such archive. An open reader is the caller's to close: `forgetMountedArchive`. */
@@ -70,6 +73,7 @@ export async function deleteArchive(id: string): Promise<boolean> {
   if (!record) return false;
   await deleteArchiveFile(record).catch(() => {}); // it may be gone; a file without a record is reclaimed later
   await archiveStore.removeItem(id);
+  tellOtherTabs();
   return true;
 }
 

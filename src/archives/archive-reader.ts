@@ -3,7 +3,7 @@
  * and one protocol answers from the mounted readers.
  */
 import type { AddProtocolAction } from 'maplibre-gl';
-import { FileSource, type Header, PMTiles, Protocol, ResolvedValueCache } from 'pmtiles';
+import { FileSource, type Header, PMTiles, Protocol, type Source } from 'pmtiles';
 import { recordError } from '../core/error-log';
 import { formatBytes } from '../core/format-bytes';
 import { formatNumber } from '../core/i18n/locale-formatting';
@@ -12,6 +12,7 @@ import { archiveFileSize, openPrivateFile } from './archive-files';
 import { findArchive, getArchive } from './archive-list';
 import { type ArchiveRecord, storageOf } from './archive-record';
 import { BridgeByteSource, contentRangeTotal, NamedFetchSource, probeRange } from './byte-sources';
+import { DirectoryCache } from './directory-cache';
 import { nativeArchiveUrl } from './native-archive-store';
 import { ownStorageError } from './own-storage-error';
 
@@ -60,12 +61,14 @@ export function setArchiveReadPath(mode: string): ArchiveReadPath {
   return state.readPath;
 }
 
+const openReader = (source: Source): PMTiles => new PMTiles(source, new DirectoryCache());
+
 /** Reads nothing yet. Of a private file, the reader sees the content of this moment. */
 export async function openRecordReader(record: Pick<ArchiveRecord, 'fileName' | 'storage'>): Promise<PMTiles> {
   const { fileName } = record;
-  if (storageOf(record) === 'opfs') return new PMTiles(new FileSource(await openPrivateFile(fileName)));
+  if (storageOf(record) === 'opfs') return openReader(new FileSource(await openPrivateFile(fileName)));
   const isOverHttp = state.readPath === 'http';
-  return new PMTiles(
+  return openReader(
     isOverHttp ? new NamedFetchSource(nativeArchiveUrl(fileName), fileName) : new BridgeByteSource(fileName),
   );
 }
@@ -150,8 +153,7 @@ export function forgetMountedArchive(id: string): void {
 /** Reads an archive on a server in parts. Gives the address of its tiles for the renderer. */
 export async function mountRemoteArchive(url: string, key: string): Promise<string> {
   if (!state.mounted.has(key)) {
-    // The reader's usual cache would keep a failed read for good, and the network comes and goes.
-    const pmtiles = new PMTiles(new NamedFetchSource(url, key), new ResolvedValueCache());
+    const pmtiles = openReader(new NamedFetchSource(url, key));
     await pmtiles.getHeader();
     sharedPmtilesProtocol().add(pmtiles);
     state.mounted.set(key, { record: { fileName: key }, pmtiles });

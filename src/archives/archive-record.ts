@@ -33,6 +33,13 @@ export type ArchiveRecord = ArchiveBounds & {
   importedAt: number;
 };
 
+/** Where the tiles are. A file that doesn't tell its area has the whole world in its record. */
+export function tileAreaOf(record: ArchiveRecord): ArchiveBounds {
+  const area = record.sourceMeta?.tileBounds as ArchiveBounds | null | undefined;
+  const isKnown = [area?.minLat, area?.minLon, area?.maxLat, area?.maxLon].every(Number.isFinite);
+  return area && isKnown ? area : record;
+}
+
 const tileTypeNames = ['unknown', 'mvt', 'png', 'jpeg', 'webp', 'avif'];
 
 export const tileTypeNameOf = (tileType: number): string => tileTypeNames[tileType] ?? 'unknown';

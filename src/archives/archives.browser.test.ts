@@ -98,6 +98,19 @@ test('a saved archive is drawn through the shared protocol, and opened once', as
   expect(mountedArchives().size).toBe(0);
 });
 
+test('a part of the archive that could not be read once is read again, and once for all tiles that need it', async () => {
+  await saveArchive('a1');
+  const { pmtiles } = await mountArchive('a1');
+  const { rootDirectoryOffset } = await pmtiles.getHeader();
+  const reader = (await openArchiveReader('a1')).pmtiles;
+  const read = vi.spyOn(reader.source, 'getBytes').mockRejectedValueOnce(new Error('busy'));
+  const readTiles = () => Promise.all([reader.getZxy(0, 0, 0), reader.getZxy(0, 0, 0)]);
+  await expect(readTiles()).rejects.toThrow('busy');
+  read.mockClear();
+  expect((await readTiles()).map((tile) => tile?.data.byteLength)).toEqual([4, 4]);
+  expect(read.mock.calls.filter(([offset]) => offset <= rootDirectoryOffset)).toHaveLength(1);
+});
+
 test('an archive is refused when its file is gone, short or no archive, with the reason for the user', async () => {
   const gone = await saveArchive('gone', { name: 'Tetons' });
   const short = await saveArchive('short', { name: 'Alps' });

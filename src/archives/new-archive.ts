@@ -1,4 +1,5 @@
 /** Makes saved archives: first the file, and the record once the file is complete. */
+import { tellOtherTabs } from './archive-changes';
 import { createArchiveFile, deleteArchiveFile } from './archive-files';
 import type { ArchiveRecord, ArchiveStorage } from './archive-record';
 import type { ArchiveFileHandle } from './native-archive-store';
@@ -31,12 +32,15 @@ type Description = Omit<ArchiveRecord, 'id' | 'fileName' | 'storage' | 'imported
 export function saveNewArchive(id: string, write: (file: ArchiveFile) => Promise<Description>): Promise<ArchiveRecord> {
   const fileName = `${id}.pmtiles`;
   return guardArchiveFile(fileName, async () => {
-    await requestPersistentStorage();
+    void requestPersistentStorage();
     const file = { fileName, ...(await createArchiveFile(fileName)) };
     try {
       const description = await write(file);
       const { storage } = file;
-      return await archiveStore.setItem(id, { id, fileName, storage, ...description, importedAt: Date.now() });
+      const record = { id, fileName, storage, ...description, importedAt: Date.now() };
+      await archiveStore.setItem(id, record);
+      tellOtherTabs();
+      return record;
     } catch (error) {
       const failure = await toStorageFullError(error);
       await deleteArchiveFile(file).catch(() => {}); // the sweep takes it

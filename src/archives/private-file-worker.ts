@@ -29,8 +29,11 @@ const worker = {
   close(): void {
     const { file } = state;
     state.file = undefined;
-    file?.flush();
-    file?.close();
+    try {
+      file?.flush();
+    } finally {
+      file?.close(); // else nobody could open or remove the file
+    }
   },
 };
 

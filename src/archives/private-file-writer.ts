@@ -31,8 +31,7 @@ export async function openPrivateFileWriter(folder: FileSystemDirectoryHandle, f
       worker.terminate();
     },
     async abort() {
-      await writer.close();
-      await drop();
+      await writer.close().finally(drop);
     },
   };
 }

@@ -32,7 +32,10 @@ export async function storageStatus(): Promise<StorageStatus> {
   return { free: estimate.free, total: estimate.quota, used: estimate.usage, limit: 'quota' };
 }
 
-/** Asks the browser to keep the app's data when the device runs out of space. */
+/**
+ * Asks the browser to keep the app's data when the device runs out of space. Nothing may wait for it: some browsers ask
+ * the user, who needn't answer.
+ */
 export async function requestPersistentStorage(): Promise<void> {
   try {
     const { storage } = navigator;

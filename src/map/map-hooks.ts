@@ -28,6 +28,8 @@ export const clickBesideEditor = hook('clickBesideEditor', (): boolean => false)
 export const isMovingMarker = hook('isMovingMarker', (): boolean => false);
 /** True when a plugin was waiting for this point. */
 export const consumePluginPick = hook('consumePluginPick', (_point: LatLng): boolean => false);
+/** Clears the route that is being planned. */
+export const resetRoutePlan = hook('resetRoutePlan', nothing);
 export const activeTool = hook('activeTool', (): string | null => null);
 export const handleToolMapClick = hook('handleToolMapClick', (_event: { latlng: LatLng }): void => {});
 /** Ends the drawing or measuring of the active tool; false when it has nothing to end. */

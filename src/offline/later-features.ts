@@ -6,5 +6,3 @@ import { hook } from '../core/hook';
 
 /** The bytes of the exported files that wait to be handed over. */
 export const exportsFolderSize = hook('exportsFolderSize', async (): Promise<number> => 0);
-
-export const resetRoutePlan = hook('resetRoutePlan', (): void => {});

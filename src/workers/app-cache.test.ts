@@ -48,6 +48,27 @@ test('the files of an earlier version stay until its last page is closed', async
   expect(await caches.keys()).toEqual([TILE_CACHE_NAME, 'quarlith-dl-j1', CACHE_NAME]);
 });
 
+test.each([
+  ['a version on its way in may be an earlier one that returns', { waiting: {} }, []],
+  ['the running version isn’t whole', {}, ['/assets/main.js']],
+])('the files of an earlier version stay while %s', async (_, coming, lost) => {
+  const { answers, caches, registration } = surroundWorker(wholeApp());
+  await caches.open(earlier);
+  await removeOldCaches();
+  Object.assign(registration, coming);
+  for (const file of lost) delete answers[origin + file];
+  await tendAppCache();
+  expect(await caches.keys()).toContain(earlier);
+});
+
+test('what an interrupted update has fetched is there for its next attempt', async () => {
+  const { caches } = surroundWorker(wholeApp());
+  await removeOldCaches();
+  await caches.open('quarlith-app-1.0.0-9');
+  await tendAppCache();
+  expect(await caches.keys()).toContain('quarlith-app-1.0.0-9');
+});
+
 test('an emptied cache is filled again at the next start', async () => {
   const { listKept } = surroundWorker(wholeApp());
   await tendAppCache();

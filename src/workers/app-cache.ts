@@ -22,17 +22,39 @@ export const CACHE_NAME = `${APP_CACHE_PREFIX}${APP_VERSION}-${BUILD_SERIAL}`;
 
 const permanentCaches = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME];
 
-/** In the cache of a version: the ids of the pages that were open when it took over. */
-const earlierPagesKey = '/__earlier-pages';
+/** In the cache of a version: what it found when it took over. */
+const takeoverKey = '/__takeover';
+
+type Takeover = {
+  /** The ids of the pages that were open. */
+  pages: string[];
+  /** The caches of other versions. */
+  versions: string[];
+};
 
 const pathOf = (address: string): string => new URL(address, worker.location.href).pathname;
 
-export const isAppFile = (url: URL): boolean => APP_SHELL.some((file) => pathOf(file) === url.pathname);
+/** The page has two addresses. */
+export const isAppFile = ({ pathname }: URL): boolean =>
+  APP_SHELL.some((file) => pathOf(file) === (pathname === '/index.html' ? '/' : pathname));
+
+async function listMissing(cache: Cache, files: string[]): Promise<string[]> {
+  const kept = new Set((await cache.keys()).map(({ url }) => pathOf(url)));
+  return files.filter((file) => !kept.has(pathOf(file)));
+}
+
+/** A few pictures may be missing, nothing else. */
+const isEnough = (missing: string[]): boolean => missing.every((file) => file.startsWith('/icons/'));
+
+/** The app's page, if all that it needs is there too. */
+export async function findInstalledPage(): Promise<Response | undefined> {
+  const cache = await caches.open(CACHE_NAME);
+  return isEnough(await listMissing(cache, APP_SHELL)) ? cache.match('/', { ignoreVary: true }) : undefined;
+}
 
 /** Fetches the files that the cache doesn't have yet, some at a time, and answers which it couldn't get. */
 export async function _precacheThrottled(cache: Cache, files: string[], workers: number): Promise<string[]> {
-  const kept = new Set((await cache.keys()).map(({ url }) => pathOf(url)));
-  const queue = files.filter((file) => !kept.has(pathOf(file)));
+  const queue = await listMissing(cache, files);
   const missing: string[] = [];
   const work = async (): Promise<void> => {
     for (let file = queue.shift(); file; file = queue.shift()) {
@@ -45,48 +67,45 @@ export async function _precacheThrottled(cache: Cache, files: string[], workers:
   return missing;
 }
 
-/** A few pictures may be missing. But a version without all of its code must not take the place of a whole one. */
+/** A version that isn't whole must not take the place of one that is. */
 export async function installApp(): Promise<void> {
   const missing = await _precacheThrottled(await caches.open(CACHE_NAME), APP_SHELL, 6);
-  const isWhole = !missing.some((file) => file === '/' || file.startsWith('/assets/'));
-  if (!isWhole && worker.registration.active) throw new Error(`The update is incomplete: ${missing.join(', ')}`);
+  if (!isEnough(missing) && worker.registration.active)
+    throw new Error(`The update is incomplete: ${missing.join(', ')}`);
 }
 
 const listPages = () => worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
-const isEarlierVersion = (name: string): boolean => name.startsWith(APP_CACHE_PREFIX) && name !== CACHE_NAME;
-
-async function deleteCaches(isUnused: (name: string) => boolean): Promise<void> {
-  const names = await caches.keys();
-  await Promise.all(names.filter(isUnused).map((name) => caches.delete(name)));
-}
-
 /** Earlier versions of the app stay for the pages that are open now. */
 export async function removeOldCaches(): Promise<void> {
+  const names = await caches.keys();
+  const versions = names.filter((name) => name.startsWith(APP_CACHE_PREFIX) && name !== CACHE_NAME);
   const isInUse = (name: string) =>
-    permanentCaches.includes(name) || name.startsWith(APP_CACHE_PREFIX) || name.startsWith(DOWNLOAD_CACHE_PREFIX);
-  await deleteCaches((name) => !isInUse(name));
-  const pages = await listPages();
-  const cache = await caches.open(CACHE_NAME);
-  await cache.put(earlierPagesKey, Response.json(pages.map(({ id }) => id)));
+    [CACHE_NAME, ...versions, ...permanentCaches].includes(name) || name.startsWith(DOWNLOAD_CACHE_PREFIX);
+  await Promise.all(names.filter((name) => !isInUse(name)).map((name) => caches.delete(name)));
+  const takeover: Takeover = { pages: (await listPages()).map(({ id }) => id), versions };
+  await (await caches.open(CACHE_NAME)).put(takeoverKey, Response.json(takeover));
 }
 
-async function removeEarlierVersions(): Promise<void> {
-  if (worker.registration.installing) return; // the other version is the next one
-  const cache = await caches.open(CACHE_NAME);
-  const record = await cache.match(earlierPagesKey);
-  const earlier: string[] = (await record?.json()) ?? [];
+/** A version that came later isn't touched: it may be only half there, and goes on at the next attempt. */
+async function removeEarlierVersions(cache: Cache): Promise<void> {
+  const record = await cache.match(takeoverKey);
+  if (!record) return;
+  const earlier: Takeover = await record.json();
   const pages = await listPages();
-  if (!pages.some(({ id }) => earlier.includes(id))) await deleteCaches(isEarlierVersion);
+  const { installing, waiting } = worker.registration; // may be an earlier version that returns
+  if (installing || waiting || pages.some(({ id }) => earlier.pages.includes(id))) return;
+  await Promise.all(earlier.versions.map((name) => caches.delete(name)));
 }
 
 /** At each start of the app: gets what is missing, since the user or the browser may have emptied the cache. */
 export async function tendAppCache(): Promise<void> {
-  await removeEarlierVersions();
-  await _precacheThrottled(await caches.open(CACHE_NAME), APP_SHELL, 6);
+  const cache = await caches.open(CACHE_NAME);
+  const missing = await _precacheThrottled(cache, APP_SHELL, 6);
+  if (missing.length === 0) await removeEarlierVersions(cache);
 }
 
-/** Earlier versions kept files of this app among the tiles, where they would never be renewed. */
+/** Removes the app's own files from among the tiles, where they would never be renewed. */
 export async function _evictShippedAssetsFromPermanentCaches(names = permanentCaches): Promise<void> {
   for (const name of names) {
     try {

@@ -1,8 +1,9 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
 import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
-import { CACHE_NAME, isAppFile } from './app-cache';
+import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
 import { findKept, findKeptAnywhere, keep, mayKeep } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
+import { isStoredByPage } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
 import { worker } from './worker-scope';
 
@@ -40,18 +41,11 @@ export async function answerBundledAsset(request: Request, keepAlive: KeepAlive)
   return fetchAndKeep(request, CACHE_NAME, keepAlive).catch(() => offline('Offline'));
 }
 
-const findPage = (): Promise<Response | undefined> =>
-  caches.match(new URL('/', worker.location.href).href, { cacheName: CACHE_NAME, ignoreVary: true });
-
-/**
- * The page and all else from the app's own address: the newest there is. The files of the app stay as they were
- * installed, since a newer page would ask for scripts that aren't kept.
- */
-export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
-  const findCopy = async () =>
-    (await findKeptAnywhere(request)) ?? (request.mode === 'navigate' ? await findPage() : undefined);
-  const isInstalled = isAppFile(new URL(request.url));
-  const answer = isInstalled ? fetch(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
+/** The newest there is; the copy when the network fails or takes too long. */
+async function preferNetwork(
+  answer: Promise<Response>,
+  findCopy: () => Promise<Response | undefined>,
+): Promise<Response> {
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
   try {
     return (await Promise.race([answer, late])) ?? (await findCopy()) ?? (await answer);
@@ -60,11 +54,32 @@ export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive
   }
 }
 
+/**
+ * The app's page comes from the installed version, with the scripts that belong to it: an update shows at the next start
+ * after it was installed. All else from the app's own address is the newest there is.
+ */
+export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  const isInstalled = isAppFile(new URL(request.url));
+  const isPage = request.mode === 'navigate';
+  const page = isInstalled && isPage ? await findInstalledPage() : undefined;
+  if (page) return page;
+  const answer = isInstalled ? fetch(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
+  return preferNetwork(answer, async () => (await findKeptAnywhere(request)) ?? (isPage ? findPage() : undefined));
+}
+
+const findPage = (): Promise<Response | undefined> =>
+  caches.match(new URL('/', worker.location.href).href, { cacheName: CACHE_NAME, ignoreVary: true });
+
+/** A service's description names the addresses of its newest tiles. */
+export const answerTileDescription = (request: Request, keepAlive: KeepAlive): Promise<Response> =>
+  preferNetwork(fetchAndKeep(request, VECTOR_CHROME_CACHE_NAME, keepAlive), () => findKeptAnywhere(request));
+
 export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const url = new URL(request.url);
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
   try {
-    return await (isWorthKeeping ? fetchAndKeep(request, CACHE_NAME, keepAlive) : fetch(request));
+    if (!isWorthKeeping || isStoredByPage(request)) return await fetch(request);
+    return await fetchAndKeep(request, CACHE_NAME, keepAlive);
   } catch {
     return (isWorthKeeping ? await findKeptAnywhere(request) : undefined) ?? offline('');
   }

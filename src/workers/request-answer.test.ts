@@ -34,6 +34,7 @@ test.each([
   ['a tile that is only shown', tile, { mode: 'no-cors' }, TILE_CACHE_NAME],
   ['a tile of a map server', 'https://server.arcgisonline.com/x/MapServer/tile/5/2/3', {}, READABLE_TILE_CACHE_NAME],
   ['the glyphs of another host', fontFile, {}, VECTOR_CHROME_CACHE_NAME],
+  ['the description of a service’s tiles', 'https://tiles.openfreemap.org/planet', {}, VECTOR_CHROME_CACHE_NAME],
   ['a file that comes with the app', `${origin}/icons/pins/camp.svg`, {}, CACHE_NAME],
   ['another file of the app’s host', `${origin}/maps/manifest.json`, {}, CACHE_NAME],
   ['an answer of another host', 'https://example.test/feed?zone=4', {}, CACHE_NAME],
@@ -51,6 +52,7 @@ test.each([
 test.each([
   ['the app’s page, which belongs to the scripts installed with it', `${origin}/`, {}, {}],
   ['what was asked for with `no-store`, as keyed map providers are', tile, { cache: 'no-store' }, {}],
+  ['a tile that the page stores itself', tile, { cache: 'reload' }, {}],
   ['what was asked for with a sign-in', `${origin}/api/me`, { headers: { Authorization: 'x' } }, {}],
   ['an endless stream', `${origin}/events`, {}, { headers: { 'Content-Type': 'text/event-stream' } }],
   ['part of a file', 'https://example.test/video', {}, { status: 206 }],
@@ -160,7 +162,8 @@ test('the pages learn which tiles were stored, in one message', async () => {
 
 test('while downloads run no tile is stored, until the last has ended or was not heard of for 90 s', async () => {
   vi.useFakeTimers();
-  const { listKept } = surroundWorker({ [tile]: [say('tile')] });
+  const feed = 'https://example.test/tiles/1';
+  const { listKept } = surroundWorker({ [tile]: [say('tile')], [feed]: [say('tile')] });
   const pause = (on: boolean, heartbeat = false) => answerMessage({ type: 'TILE_STORE_PAUSE', on, heartbeat });
   await pause(true);
   expect(await pause(true)).toMatchObject({ paused: true, depth: 2 });
@@ -168,8 +171,8 @@ test('while downloads run no tile is stored, until the last has ended or was not
   vi.advanceTimersByTime(89_000);
   await pause(true, true);
   vi.advanceTimersByTime(89_000);
-  await ask(tile);
-  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([]);
+  for (const url of [tile, feed]) await ask(url);
+  expect([READABLE_TILE_CACHE_NAME, CACHE_NAME].flatMap(listKept)).toEqual([]);
   vi.advanceTimersByTime(2000);
   expect(await pause(true, true)).toMatchObject({ paused: false, depth: 0 });
   expect(await pause(false)).toMatchObject({ depth: 0 });
@@ -187,6 +190,19 @@ test('the app starts from its copy when the network fails or takes too long', as
   const answer = ask(shortcut, { isPage: true });
   await vi.advanceTimersByTimeAsync(4000);
   expect(await (await answer).text()).toBe('the app');
+});
+
+test('the page comes with the scripts installed with it, also when the server has a newer one', async () => {
+  const { caches, fetched } = surroundWorker({ [`${origin}/`]: [say('newer')] });
+  const cache = await caches.open(CACHE_NAME);
+  await cache.put('/', new Response('installed'));
+  expect(await (await ask(`${origin}/`, { isPage: true })).text()).toBe('newer'); // its script isn't there
+  await cache.put('/assets/main.js', new Response());
+  fetched.length = 0;
+  for (const path of ['/', '/index.html', '/?action=marker']) {
+    expect(await (await ask(origin + path, { isPage: true })).text()).toBe('installed');
+  }
+  expect(fetched).toEqual([]);
 });
 
 test('an area asked for by a page is stored, each tile once, at most 12,000', async () => {

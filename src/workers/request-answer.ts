@@ -1,6 +1,18 @@
 /** Chooses who answers a request: the first kind that fits decides. */
-import { answerBundledAsset, answerFromOtherHost, answerFromOwnOrigin, answerVectorChrome } from './other-answers';
-import { isOwnOrigin, isPrecachedBundledAsset, isTileRequest, isVectorChromeRequest } from './request-kind';
+import {
+  answerBundledAsset,
+  answerFromOtherHost,
+  answerFromOwnOrigin,
+  answerTileDescription,
+  answerVectorChrome,
+} from './other-answers';
+import {
+  isOwnOrigin,
+  isPrecachedBundledAsset,
+  isTileDescription,
+  isTileRequest,
+  isVectorChromeRequest,
+} from './request-kind';
 import { answerTile, type KeepAlive } from './tile-answer';
 
 /** Undefined leaves the request to the browser, among them the local routes of the shells, with their endless streams. */
@@ -9,6 +21,7 @@ export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<R
   if (request.method !== 'GET' || url.pathname.startsWith('/__')) return undefined;
   if (isTileRequest(url)) return answerTile(request, keepAlive);
   if (isVectorChromeRequest(url)) return answerVectorChrome(request, keepAlive);
+  if (!isOwnOrigin(url) && isTileDescription(url)) return answerTileDescription(request, keepAlive);
   if (!isOwnOrigin(url)) return answerFromOtherHost(request, keepAlive);
   return isPrecachedBundledAsset(url)
     ? answerBundledAsset(request, keepAlive)

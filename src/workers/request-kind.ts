@@ -22,9 +22,13 @@ export const isVectorChromeRequest = (url: URL): boolean =>
   /\.(json|png|webp|pbf)$/i.test(url.pathname) &&
   /\/(fonts?|glyphs|sprites?|styles?)\/|sprite(@2x)?\.(json|png)$|tilejson\.json$/i.test(url.pathname);
 
+/** Where a tile service describes its tiles (TileJSON), as in `https://tiles.example/planet`. */
+export const isTileDescription = ({ hostname, pathname, search }: URL): boolean =>
+  isKnownTileHost(hostname) && !search && /\/[^/.]+$|\.json$/i.test(pathname);
+
 /** Files that come with the app and don't change while its version runs. */
 export const isPrecachedBundledAsset = ({ pathname }: URL): boolean =>
-  pathname.startsWith('/assets/') || /^\/(styles|sprites|fonts|data|icons|vendor)\//i.test(pathname);
+  pathname.startsWith('/assets/') || /^\/(head|styles|sprites|fonts|data|icons|vendor)\//i.test(pathname);
 
 /** Whole map archives: far too large for a response cache, and read in parts. */
 export const isArchiveFile = ({ pathname }: URL): boolean => /\.(pm|mb)tiles$/i.test(pathname);

@@ -45,6 +45,9 @@ export function tileStorePaused(): boolean {
   return state.pauses > 0;
 }
 
+/** Whether the page stores the answer itself: a second copy would only take room. Its own saving asks with `reload`. */
+export const isStoredByPage = ({ cache }: Request): boolean => cache === 'reload' || tileStorePaused();
+
 /** A heartbeat renews a pause that still holds. Answers how many pauses there are. */
 export function setTileStorePause(on: boolean, heartbeat = false): number {
   const isPaused = tileStorePaused();

@@ -2,7 +2,7 @@
 import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
 import { findKept, keep, mayKeep } from './kept-responses';
 import { tileCacheNameForRequest } from './request-kind';
-import { notifyTileCachePut, tileStorePaused } from './stored-tiles';
+import { isStoredByPage, notifyTileCachePut } from './stored-tiles';
 import { coalesceTileFetch, fetchTileWithRetry, knownEmptyTile, noteEmptyTile } from './tile-fetch';
 import { tileStats } from './tile-stats';
 
@@ -44,7 +44,7 @@ export async function answerTile(request: Request, keepAlive: KeepAlive): Promis
   async function fetchAndKeep(fetchTile: () => Promise<Response | undefined>): Promise<Response | undefined> {
     const response = await fetchTile();
     if (response?.status === 404) noteEmptyTile(url);
-    if (response && mayKeep(request, response) && !tileStorePaused()) {
+    if (response && mayKeep(request, response) && !isStoredByPage(request)) {
       keepAlive(keep(request, response, cacheName).then((isKept) => isKept && notifyTileCachePut(url, response)));
     }
     return response;

@@ -39,8 +39,13 @@ test('tiles seen once are on the map at the next start, without a network', asyn
   await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('topo');
   await page.keyboard.press('Escape');
   await expect.poll(() => isMapDrawn(page)).toBe(true);
-  await expect.poll(() => readColour(page)).not.toBe(before);
-  const red = await readColour(page);
+  let red = before;
+  const hasFadedIn = async (): Promise<boolean> => {
+    const last = red;
+    red = await readColour(page);
+    return red === last && red !== before;
+  };
+  await expect.poll(hasFadedIn, { intervals: [500] }).toBe(true);
   await expect.poll(() => page.evaluate('quarlTileStats().then((stats) => stats.fromNetwork)')).toBeGreaterThan(0);
 
   await context.unroute(tiles);

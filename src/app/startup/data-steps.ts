@@ -21,13 +21,15 @@ async function loadItems(): Promise<void> {
   }
 }
 
-async function loadArchives(): Promise<void> {
+/** Those that come with the app. They can be large and come over the network: nothing waits for them. */
+async function seedArchives(): Promise<void> {
   try {
     const { bootstrapBundledArchives } = await import('../../offline/downloads/archive-import');
     const seeded = await timeBootPhase('bootstrapBundledArchives', () =>
       bootstrapBundledArchives('maps', undefined, { stamp: APP_VERSION }),
     );
     if (seeded.length > 0) {
+      await loadOfflineArchives();
       const count = { seeded: seeded.length };
       showToast(
         translatePlural(
@@ -42,7 +44,11 @@ async function loadArchives(): Promise<void> {
   } catch (error) {
     console.warn('[archives] bootstrap failed', error);
   }
+}
+
+async function loadArchives(): Promise<void> {
   await timeBootPhase('loadOfflineArchives', loadOfflineArchives);
+  void seedArchives();
 }
 
 export async function loadUserData(): Promise<void> {

@@ -1,7 +1,7 @@
 /** The one way in which the basemap changes. The newest switch wins, and one that fails puts the previous map back. */
 
 import { offlineArchives } from '../../archives/archive-list';
-import type { ArchiveRecord } from '../../archives/archive-record';
+import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
@@ -67,7 +67,8 @@ export function makeBaseCurrent(key: string): void {
   setCurrentBase(key, Object.assign(layer, { _onMap: true, _visible: true }));
 }
 
-function fitArchive({ minLat, minLon, maxLat, maxLon, maxZoom }: ArchiveRecord): void {
+function fitArchive(record: ArchiveRecord): void {
+  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
   if (!(maxLat > minLat)) return;
   try {
     // At once: the reload that follows keeps the place that is on show now.
@@ -75,7 +76,7 @@ function fitArchive({ minLat, minLon, maxLat, maxLon, maxZoom }: ArchiveRecord):
       [minLat, minLon],
       [maxLat, maxLon],
     ] as const;
-    currentMap()?.fitBounds(bounds, { maxZoom: maxZoom ?? 16, animate: false });
+    currentMap()?.fitBounds(bounds, { maxZoom: record.maxZoom ?? 16, animate: false });
   } catch {
     // The map is shown where it is.
   }

@@ -6,11 +6,11 @@ import { moduleState } from '../../core/module-state';
 import { boundsRing, removeGlOverlay } from '../../map/drawing/drawing-layers';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { currentMap, type MapView } from '../../map/map-view';
+import { clamp, gridEdge, keepInGrid, nearestTurn } from './grid-area';
 
 const color = '#f97316';
 const sourceId = 'gl-area-select';
 const layerIds = [`${sourceId}-fill`, `${sourceId}-line`];
-const gridEdge = 85.0511; // degrees of latitude where the tile grid ends
 
 const corners = ['nw', 'ne', 'se', 'sw'] as const;
 type Corner = (typeof corners)[number];
@@ -63,23 +63,6 @@ function updateAreaSelection(area: ArchiveBounds, keepsMoveHandle = false): void
   drawAreaSelection();
   placeHandles(keepsMoveHandle);
   state.onChange();
-}
-
-// The grid of tiles ends at the date line and near the poles, and so does the box.
-
-const clamp = (value: number, limit: number): number => Math.min(limit, Math.max(-limit, value));
-
-/** Markers and views beyond the date line count on, to 181 degrees and more. */
-const nearestTurn = (lng: number, reference: number): number => lng - 360 * Math.round((lng - reference) / 360);
-
-function keepInGrid({ minLat, minLon, maxLat, maxLon }: ArchiveBounds): ArchiveBounds {
-  const turns = 360 * Math.round((minLon + maxLon) / 720);
-  return {
-    minLat: clamp(minLat, gridEdge),
-    minLon: clamp(minLon - turns, 180),
-    maxLat: clamp(maxLat, gridEdge),
-    maxLon: clamp(maxLon - turns, 180),
-  };
 }
 
 // Handles

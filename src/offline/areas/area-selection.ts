@@ -161,8 +161,8 @@ async function confirmAreaDownload(): Promise<void> {
     await showDownloadBlockedDialog(source.reason);
     return;
   }
-  const { maxZ, layerName, isVector } = source;
-  const estimate = estimateSize({ ...area, minZoom, maxZoom: maxZ }, isVector);
+  const { minZ, maxZ, layerName, isVector } = source;
+  const estimate = estimateSize({ ...area, minZoom: minZ, maxZoom: maxZ }, isVector);
   const overlays = listDownloadableOverlays().list;
   const names = overlays.map(({ name }) => name).join(', ');
   const question = translateText(
@@ -173,7 +173,7 @@ async function confirmAreaDownload(): Promise<void> {
       layerName,
       v2: isVector ? translateText(' (vector)') : '',
       ovlLine: names ? `\n${translateText('+ overlays: {names}', { names })}` : '',
-      minZ: minZoom,
+      minZ,
       maxZ,
     },
   );
@@ -181,15 +181,14 @@ async function confirmAreaDownload(): Promise<void> {
   if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
   if (!(await checkStorageBeforeDownload(estimate.bytes, translateText('This area')))) return;
   const hasStarted = await startDownload({
-    name: `${layerName} · area · z${minZoom}–${maxZ}`,
+    name: `${layerName} · area · z${minZ}–${maxZ}`,
     source,
     bounds: area,
-    minZoom,
     startMessage: translateText('Downloading the selected area in the background…'),
     screen: areaScreen,
     onDone: cancelAreaSelect,
   });
-  if (hasStarted && overlays.length > 0) await saveOverlays(area, minZoom, maxZ, overlays);
+  if (hasStarted && overlays.length > 0) await saveOverlays(area, minZ, maxZ, overlays);
 }
 
 /** The map's images over the basemap go into the tile cache; they aren't part of the archive. */

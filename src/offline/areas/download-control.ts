@@ -57,7 +57,6 @@ export type AreaDownload = {
   name: string;
   source: Extract<DownloadSource, { ok: true }>;
   bounds: ArchiveBounds;
-  minZoom: number;
   /** Shown when the download has begun. */
   startMessage: string;
   screen: DownloadScreen;
@@ -67,7 +66,7 @@ export type AreaDownload = {
 
 /** True when the download has begun. */
 export async function startDownload(download: AreaDownload): Promise<boolean> {
-  const { name, source, bounds, minZoom, screen } = download;
+  const { name, source, bounds, screen } = download;
   if (refuseSecondDownload()) return false;
   state.isStarting = true;
   setDisabled(screen.button, true);
@@ -77,7 +76,7 @@ export async function startDownload(download: AreaDownload): Promise<boolean> {
       name,
       urlTemplate: source.urlTpl,
       ...bounds,
-      minZoom,
+      minZoom: source.minZ,
       maxZoom: source.maxZ,
       tileType: source.dlTileType,
       tileCompression: source.dlCompression,

@@ -35,6 +35,7 @@ afterEach(() => setCurrentMap(null));
 
 test.each<[string, string, [number, number], Partial<Extract<DownloadSource, { ok: true }>>]>([
   ['a raster basemap ends at its own highest zoom', 'cyclosm', [3, 19], { dlTileType: 2, maxZ: 17, isVector: false }],
+  ['a lowest zoom above it becomes the highest', 'cyclosm', [19, 20], { minZ: 17, maxZ: 17 }],
   ['a lower zoom is kept', 'cyclosm', [0, 9], { maxZ: 9, layerName: 'CyclOSM' }],
   [
     'tiles of the world map come from its service',

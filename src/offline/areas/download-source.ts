@@ -40,7 +40,8 @@ export type DownloadSource =
       dlCompression: 1;
       dlExtraMeta?: ArchiveMetadata;
       dlAttribution: string;
-      /** As asked for, or the highest zoom that the source has. */
+      /** As asked for, but neither above the highest zoom that the source has. */
+      minZ: number;
       maxZ: number;
     };
 
@@ -152,13 +153,15 @@ export async function resolveDownloadSource(
       };
     }
     const maxZ = Math.min(maxZoom, source.maxzoom);
+    const minZ = Math.min(minZoom, maxZ);
     return {
       ...basemap,
       isVector: true,
       urlTpl: source.urlTemplate,
       dlTileType: 1,
-      dlExtraMeta: vectorMetadata(source, bounds, minZoom, maxZ),
+      dlExtraMeta: vectorMetadata(source, bounds, minZ, maxZ),
       dlAttribution: source.attribution,
+      minZ,
       maxZ,
     };
   }
@@ -170,13 +173,15 @@ export async function resolveDownloadSource(
       reason: translateText('Current base layer has no tile URL — pick a remote layer first'),
     };
   }
+  const maxZ = Math.min(maxZoom, sourceTopZoom(srcKey));
   return {
     ...basemap,
     isVector: false,
     urlTpl: layer._url,
     dlTileType: 2,
     dlAttribution: layer.options.attribution || '',
-    maxZ: Math.min(maxZoom, sourceTopZoom(srcKey)),
+    minZ: Math.min(minZoom, maxZ),
+    maxZ,
   };
 }
 

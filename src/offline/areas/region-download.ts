@@ -93,8 +93,8 @@ async function confirmRegionDownload(): Promise<void> {
     await showDownloadBlockedDialog(source.reason);
     return;
   }
-  const { maxZ, layerName, isVector } = source;
-  const estimate = estimateSize({ ...bounds, minZoom, maxZoom: maxZ }, isVector);
+  const { minZ, maxZ, layerName, isVector } = source;
+  const estimate = estimateSize({ ...bounds, minZoom: minZ, maxZoom: maxZ }, isVector);
   const question = translateText(
     'Download "{name}"?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can close this and keep using the map.',
     {
@@ -103,7 +103,7 @@ async function confirmRegionDownload(): Promise<void> {
       estMB: wholeMegabytes(estimate),
       layerName,
       v2: isVector ? translateText(' (vector)') : '',
-      minZ: minZoom,
+      minZ,
       maxZ,
     },
   );
@@ -111,10 +111,9 @@ async function confirmRegionDownload(): Promise<void> {
   if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
   if (!(await checkStorageBeforeDownload(estimate.bytes, `"${name}"`))) return;
   await startDownload({
-    name: `${name} · z${minZoom}–${maxZ}`,
+    name: `${name} · z${minZ}–${maxZ}`,
     source,
     bounds,
-    minZoom,
     startMessage: translateText('Downloading "{name}" in the background…', { name }),
     screen: regionScreen,
   });

@@ -14,7 +14,7 @@ const largeDownload = 50_000; // tiles
 
 export function estimateSize(area: TileArea, isVector: boolean): SizeEstimate {
   const maxZoom = isVector ? Math.min(area.maxZoom, vectorTopZoom) : area.maxZoom;
-  const tiles = countTiles({ ...area, maxZoom });
+  const tiles = countTiles({ ...area, minZoom: Math.min(area.minZoom, maxZoom), maxZoom });
   return { tiles, bytes: tiles * (isVector ? vectorTileBytes : rasterTileBytes) };
 }
 

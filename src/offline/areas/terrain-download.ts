@@ -20,6 +20,7 @@ import { refreshTerrainSource } from '../../map/styles/terrain-source';
 import type { AreaDownloadProgress } from '../downloads/area-archive';
 import { downloadDemArchive } from '../downloads/elevation-archives';
 import { errorText } from './error-text';
+import { dateLineNotice, splitAtDateLine } from './grid-area';
 import { drawRegionList, findRegion, openRegionList, type Region, type RegionList } from './region-catalog';
 import './areas.css';
 
@@ -45,18 +46,21 @@ export async function saveCurrentAreaTerrain(): Promise<void> {
     showToast(translateText('Connect to the internet before saving terrain'), { type: 'warn' });
     return;
   }
-  const bounds = getViewBounds();
-  if (!bounds) return;
+  const view = getViewBounds();
+  if (!view) return;
+  const [bounds, otherSide] = splitAtDateLine(view);
   const question = translateText(
     'Save {v} terrain tiles (~{size}) for offline 3D in this area?\nSource: Mapterhorn ({site})\nZoom range: 0–10',
     figures(bounds),
   );
-  if (!(await askToSave(question))) return;
+  if (!(await askToSave(otherSide ? `${question}\n\n${dateLineNotice()}` : question))) return;
   await saveTerrain({
     bounds,
     tag: '[terrain]',
     downloading: (params) => translateText('Downloading terrain… {v} / {v2} ({pct}%)', params),
-    saved: translateText('Terrain saved. 3D works offline in this area.'),
+    saved: otherSide
+      ? translateText('Terrain saved on this side of the date line.')
+      : translateText('Terrain saved. 3D works offline in this area.'),
   });
 }
 

@@ -19,18 +19,19 @@ const kept = [
 ];
 
 beforeEach(async () => {
-  for (const name of [...kept, 'forgotten.pmtiles', 'forgotten.tmp']) {
+  for (const name of [...kept, 'forgotten.pmtiles', 'forgotten.tmp', 'moved.pmtiles']) {
     const stream = await (await (await archiveFolder()).getFileHandle(name, { create: true })).createWritable();
     await stream.write('12345');
     await stream.close();
   }
+  await archiveStore.setItem('moved', makeArchiveRecord({ id: 'moved', fileName: 'moved.pmtiles', storage: 'native' }));
   await archiveStore.setItem('saved', makeArchiveRecord({ id: 'saved', fileName: 'saved.pmtiles' }));
   await downloadJobStore.setItem('job', { id: 'job' });
 });
 
-test('only files without a record, a download and a writer are removed', async () => {
+test('only files without a record in their storage, a download and a writer are removed', async () => {
   await guardArchiveFile('writing.pmtiles', async () => {
-    expect(await sweepOrphanArchiveFiles()).toEqual({ files: 2, bytes: 10 });
+    expect(await sweepOrphanArchiveFiles()).toEqual({ files: 3, bytes: 15 });
   });
   expect(await listFiles()).toEqual(kept.toSorted());
 });

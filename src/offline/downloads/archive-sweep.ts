@@ -4,6 +4,7 @@
  */
 import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
 import { listArchives } from '../../archives/archive-list';
+import { type ArchiveStorage, storageOf } from '../../archives/archive-record';
 import { deleteNativeArchiveFile, listNativeArchiveFiles, type StoredFile } from '../../archives/native-archive-store';
 import { guardedArchiveFiles } from '../../archives/new-archive';
 import { downloadJobStore } from '../../archives/offline-stores';
@@ -40,9 +41,15 @@ export async function sweepOrphanArchiveFiles(): Promise<Reclaimed> {
 
   const guarded = (await guardedArchiveFiles()).map(idOfFile);
   const ids = [...guarded, ...(await downloadJobStore.keys())];
-  const recordFiles = (await listArchives()).map(({ fileName }) => fileName);
+  const records = await listArchives();
 
-  const removeOrphans = async (files: StoredFile[], remove: (name: string) => Promise<boolean>) => {
+  const removeOrphans = async (
+    storage: ArchiveStorage,
+    files: StoredFile[],
+    remove: (name: string) => Promise<boolean>,
+  ) => {
+    // An archive that was moved may have left its old file behind, under the same name.
+    const recordFiles = records.filter((record) => storageOf(record) === storage).map(({ fileName }) => fileName);
     const orphans = new Set(findOrphanFiles(files, recordFiles, ids));
     for (const { name, size } of files) {
       if (!orphans.has(name) || !(await remove(name))) continue;
@@ -50,8 +57,8 @@ export async function sweepOrphanArchiveFiles(): Promise<Reclaimed> {
       reclaimed.bytes += size;
     }
   };
-  await removeOrphans(privateFiles, removePrivateFile);
-  await removeOrphans(nativeFiles, deleteNativeArchiveFile);
+  await removeOrphans('opfs', privateFiles, removePrivateFile);
+  await removeOrphans('native', nativeFiles, deleteNativeArchiveFile);
 
   const { files, bytes } = reclaimed;
   if (files > 0) {

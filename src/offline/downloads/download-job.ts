@@ -60,13 +60,19 @@ export const saveDownloadJob = (job: DownloadJob): Promise<boolean> =>
     return true;
   });
 
-/** Removes a job. False when it was gone already: of two that end a job, one is told that it did. */
-export const takeDownloadJob = (id: string): Promise<boolean> =>
-  downloadJobStore.runStep(async (step) => {
-    if (!(await step.get(id))) return false;
+/**
+ * Removes a job. False when it was gone already: of two that end a job, one is told that it did. A step that loses its
+ * connection runs again, and may then find its own removal done.
+ */
+export async function takeDownloadJob(id: string): Promise<boolean> {
+  let wasThere = false;
+  await downloadJobStore.runStep(async (step) => {
+    if (!(await step.get(id))) return;
+    wasThere = true;
     await step.remove(id);
-    return true;
   });
+  return wasThere;
+}
 
 /** Holds the tiles of a job until they are in its archive. */
 export const scratchCacheName = (id: string): string => DOWNLOAD_CACHE_PREFIX + id;

@@ -119,6 +119,23 @@ test('a page closed after the archive was saved doesn’t download it again', as
   expect([requested, await listDownloadJobs(), (await listArchives()).length]).toEqual([[], [], 1]);
 });
 
+test('a finished map stays when the connection to the database is lost as its download ends', async () => {
+  serveTiles();
+  const remove = IDBObjectStore.prototype.delete;
+  let isLost = false;
+  vi.spyOn(IDBObjectStore.prototype, 'delete').mockImplementation(function (this: IDBObjectStore, key) {
+    const removal = remove.call(this, key);
+    if (this.name !== 'download_jobs' || isLost) return removal;
+    isLost = true;
+    this.transaction.commit(); // the job is removed, but nobody is told
+    throw new DOMException('The database connection is closing.', 'InvalidStateError');
+  });
+  const id = await queueDownloadJob(request);
+  await ended(id, 'done');
+  expect(isLost).toBe(true);
+  await expectWholeArchive(id);
+});
+
 test('a cancelled download leaves nothing, never comes back, and the next one starts', async () => {
   let isStuck = true;
   serveTiles((_, signal) =>
@@ -168,7 +185,12 @@ test('a full storage ends the download with its message, frees the room, and the
 test('without the network the download waits, and goes on when it is back', async () => {
   let isOnline = false;
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => isOnline);
-  const requested = serveTiles((tile) => (isOnline || tile === '0/0/0' ? undefined : Promise.reject(new TypeError())));
+  // With the service worker, a request without a network is answered; without it, it fails.
+  const requested = serveTiles((tile) => {
+    if (isOnline || tile === '0/0/0') return undefined;
+    if (tile === '1/0/0') throw new TypeError('Failed to fetch');
+    return new Response('', { status: 503, statusText: 'Offline' });
+  });
   const id = await queueDownloadJob(request);
   await eventually(() => expect(requested.length).toBeGreaterThan(4));
   isOnline = true;

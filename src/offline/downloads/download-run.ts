@@ -12,7 +12,7 @@ import { isOnline } from '../../core/network';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
 import { type DownloadJob, scratchCacheName } from './download-job';
-import { pause, requestTile } from './tile-request';
+import { isOfflineAnswer, pause, requestTile } from './tile-request';
 
 export type RunReport = (phase: 'planning' | 'downloading' | 'packing', pack?: PmtilesProgress) => void;
 
@@ -22,7 +22,7 @@ const connectionCheck = 30_000; // ms
 
 /** `stop` ends the run with a failure. The job's counters follow the run. */
 export async function runDownload(job: DownloadJob, stop: AbortSignal, report: RunReport): Promise<ArchiveRecord> {
-  await requestPersistentStorage();
+  void requestPersistentStorage();
   await makeRoom();
   const plan = planTiles({ ...job, ...job.bounds });
   job.total = plan.length;
@@ -112,12 +112,12 @@ async function fetchTile(url: string, cache: Cache, stop: AbortSignal): Promise<
     try {
       const response = await requestTile(url, stop);
       if (response.ok) await cache.put(url, response);
-      return;
+      if (!isOfflineAnswer(response)) return;
     } catch (error) {
       if (isQuotaError(error)) throw error;
-      if (isOnline()) return;
-      await pause(connectionCheck, stop, 'online'); // the network is gone; this tile is the next one when it is back
     }
+    if (isOnline()) return; // it is the service that can't be reached
+    await pause(connectionCheck, stop, 'online'); // this tile is the next one when the network is back
   }
 }
 

@@ -1,10 +1,15 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
+import { isOnline } from '../../core/network';
 
 const maxRetries = 3;
 const longestPause = 30_000; // ms
 const timeLimit = 60_000; // ms, for one answer
 
-/** Gives the last answer, whatever it is. */
+/** The service worker answers so when it can't reach the service. */
+export const isOfflineAnswer = ({ status, statusText }: Response): boolean =>
+  status === 503 && statusText === 'Offline';
+
+/** Gives the last answer, whatever it is. Without a network that is the first one. */
 export async function requestTile(url: string, stop?: AbortSignal): Promise<Response> {
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
@@ -15,7 +20,7 @@ export async function requestTile(url: string, stop?: AbortSignal): Promise<Resp
       signal: stop ? AbortSignal.any([stop, limit]) : limit,
     });
     const isBusy = response.status === 429 || response.status === 503;
-    if (!isBusy || retries === maxRetries) return response;
+    if (!isBusy || retries === maxRetries || (isOfflineAnswer(response) && !isOnline())) return response;
     await pause(pauseBefore(response, retries), stop);
   }
 }

@@ -11,7 +11,8 @@ export function renderArchiveBasemapOptions(): void {
   const chosen = select.value || currentBaseKey();
   for (const group of select.querySelectorAll('optgroup[data-archives]')) group.remove();
   if (offlineArchives().length > 0) {
-    const group = Object.assign(document.createElement('optgroup'), { label: 'PMTiles — offline (imported)' });
+    const label = translateText('PMTiles — offline (imported)');
+    const group = Object.assign(document.createElement('optgroup'), { label });
     group.dataset.archives = '';
     for (const { id, name, tileType } of offlineArchives()) {
       const kind = isRasterTileType(tileType) ? translateText('raster') : translateText('vector');

@@ -40,7 +40,7 @@ const showReport = (isReadable: boolean, text: string): Promise<void> =>
 
 async function copyReport(text: string, button: EventTarget | null): Promise<void> {
   if (await copyText(text)) {
-    if (button instanceof HTMLElement) button.textContent = translateText('Copied ✓');
+    if (button instanceof HTMLElement) button.textContent = translateText('Copied');
     return;
   }
   const advice = translateText('Could not copy — the details are in Settings ▸ About ▸ App diagnostics');

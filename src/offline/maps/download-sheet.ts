@@ -85,7 +85,9 @@ export async function downloadMapFromUrl(): Promise<void> {
   if (!button || button.disabled) return;
   button.disabled = true;
   try {
-    const { name, size } = await downloadArchiveFile(url, showStatus);
+    const record = await downloadArchiveFile(url, showStatus);
+    if (!record) return showStatus('');
+    const { name, size } = record;
     await loadOfflineArchives();
     showStatus(translateText('✓ Imported "{name}" · {v}', { name, v: formatBytes(size) }));
     showToast(translateText('Downloaded "{name}". Find it under My Maps.', { name }), 6000);

@@ -2,7 +2,7 @@
 import { getArchiveFile } from '../../archives/archive-list';
 import { recordError } from '../../core/error-log';
 import { formatNumber } from '../../core/i18n/locale-formatting';
-import { translateText } from '../../core/i18n/translation';
+import { translatePlural, translateText } from '../../core/i18n/translation';
 import { exportFileName, saveOrShareFile } from '../../core/save-file';
 import { showToast } from '../../core/toasts';
 import { exportArchiveToMbtiles } from '../mbtiles/mbtiles';
@@ -12,7 +12,7 @@ export async function exportArchiveMBTiles(id: string): Promise<void> {
   showToast(translateText('Exporting .mbtiles… this may take a moment'), 5000);
   showArchiveStatus(translateText('Exporting to .mbtiles…'));
   try {
-    const { blob, written, record } = await exportArchiveToMbtiles(id, (progress) => {
+    const { blob, written, unreadable, record } = await exportArchiveToMbtiles(id, (progress) => {
       if (progress.phase !== 'exporting') return;
       showArchiveStatus(translateText('Exporting… {v} tiles', { v: formatNumber(progress.written) }));
     });
@@ -23,7 +23,14 @@ export async function exportArchiveMBTiles(id: string): Promise<void> {
     });
     showArchiveStatus('');
     const where = method === 'download' ? `downloaded → ${fileName}` : `${formatNumber(written)} tiles → ${fileName}`;
-    showToast(translateText('Exported {where}', { where }), 6000);
+    if (unreadable === 0) return showToast(translateText('Exported {where}', { where }), 6000);
+    const gaps = translatePlural(
+      'The exported file has a gap: {n} tile could not be read.',
+      'The exported file has gaps: {n} tiles could not be read.',
+      unreadable,
+    );
+    showArchiveStatus(`⚠ ${gaps}`);
+    showToast(gaps, { type: 'warn', duration: 8000 });
   } catch (error) {
     console.error('[archives] mbtiles export failed', error);
     recordError(error, 'mbtiles-export');

@@ -6,6 +6,7 @@ import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
+import { checkStorageBeforeDownload } from '../areas/storage-check';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile, type MbtilesImportProgress } from '../mbtiles/mbtiles';
 import { revealArchive } from './archive-rows';
@@ -22,11 +23,17 @@ export function openOfflineMapImport(): void {
   input.click();
 }
 
+/** The file is copied for SQLite, and its tiles once more into the archive. False when the user would rather not start. */
+export const hasRoomToConvert = (size: number, name: string): Promise<boolean> =>
+  checkStorageBeforeDownload(2 * size, `"${name}"`);
+
 export async function importArchiveFile(file: File): Promise<void> {
+  const isMbtiles = /\.mbtiles$/i.test(file.name);
+  if (isMbtiles && !(await hasRoomToConvert(file.size, file.name))) return;
   const sizeStr = formatBytes(file.size);
   showToast(translateText('Importing {name} ({sizeStr})…', { name: file.name, sizeStr }), 4000);
   try {
-    const record = await (/\.mbtiles$/i.test(file.name) ? convertMbtiles(file) : copyPmtiles(file));
+    const record = await (isMbtiles ? convertMbtiles(file) : copyPmtiles(file));
     showArchiveStatus('');
     await loadOfflineArchives();
     revealArchive(record.id);

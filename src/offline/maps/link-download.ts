@@ -4,7 +4,7 @@ import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
-import { describeConversion } from './import-file';
+import { describeConversion, hasRoomToConvert } from './import-file';
 
 /** A server that is silent for this long has given up. */
 const silenceLimit = 60_000; // ms
@@ -12,7 +12,11 @@ const silenceLimit = 60_000; // ms
 export const isMbtilesLink = (url: string): boolean => /\.mbtiles$/i.test(new URL(url).pathname);
 export const isPmtilesLink = (url: string): boolean => /\.pmtiles$/i.test(new URL(url).pathname);
 
-export async function downloadArchiveFile(url: string, showStatus: (text: string) => void): Promise<ArchiveRecord> {
+/** Null when the user would rather not start, for lack of room. */
+export async function downloadArchiveFile(
+  url: string,
+  showStatus: (text: string) => void,
+): Promise<ArchiveRecord | null> {
   showStatus(translateText('Connecting…'));
   const aborter = new AbortController();
   const giveUp = () => aborter.abort(new Error(translateText('the server stopped answering')));
@@ -21,6 +25,14 @@ export async function downloadArchiveFile(url: string, showStatus: (text: string
     const response = await connect(url, aborter.signal);
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     const size = Number(response.headers.get('content-length')) || 0;
+    if (isMbtilesLink(url)) {
+      clearTimeout(silence); // the server waits for the user
+      if (!(await hasRoomToConvert(size, fileNameOf(url)))) {
+        aborter.abort();
+        return null;
+      }
+      silence = setTimeout(giveUp, silenceLimit);
+    }
     const v2 = size ? ` / ${formatBytes(size)}` : '';
     let received = 0;
     const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({

@@ -6,7 +6,7 @@ import {
   renameArchive,
   totalArchiveBytes,
 } from '../../archives/archive-list';
-import { type ArchiveRecord, storageOf } from '../../archives/archive-record';
+import { type ArchiveRecord, storageOf, tileAreaOf } from '../../archives/archive-record';
 import { isNativeArchiveStoreAvailable } from '../../archives/native-archive-store';
 import { qPrompt } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
@@ -157,7 +157,8 @@ export function mapDataZoom(id: string): void {
   const record = findRecord(id);
   if (!record) return;
   closeMapDataPanel();
-  const { minLat, minLon, maxLat, maxLon, maxZoom = 16 } = record;
+  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
+  const { maxZoom = 16 } = record;
   try {
     currentMap()?.fitBounds(makeBounds(minLat, minLon, maxLat, maxLon), { maxZoom });
   } catch {

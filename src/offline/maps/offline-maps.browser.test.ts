@@ -14,6 +14,7 @@ import { services } from '../../core/services';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import type { MapView } from '../../map/map-view';
 import { isOverlayOnMap, stackToggleOff } from '../../map/picker/stack-hooks';
+import { refreshTerrainSource, terrainDemSource } from '../../map/styles/terrain-source';
 import { fakeArchiveStore, MemoryFile } from '../../testing/archive-files';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
@@ -23,6 +24,7 @@ import { downloadMapFromUrl, downloadPackage, openDownloadCatalog } from './down
 import { mapDataExportPmtiles } from './export-archive';
 import { importArchiveFile } from './import-file';
 import { mapDataRename, openMapDataPanel } from './map-data-panel';
+import { followOtherTabs } from './other-tabs';
 import { removeOfflineArchive } from './remove-archive';
 import { renderOfflineMaps } from './render-maps';
 import { useOfflineArchive } from './use-archive';
@@ -131,6 +133,37 @@ test('the map lets go of an archive before it is deleted, as basemap and as over
   await removing;
   expect([currentBaseKey(), turnedOff, offlineArchives()]).toEqual(['osm', [`archive:${id}`], []]);
   expect(document.querySelector('#baseLayerSelect [data-archives]')).toBeNull();
+});
+
+test('a map that another tab removes leaves the list and the map here, with a message', async () => {
+  const { id } = await saveMap('Ridge');
+  await useOfflineArchive(id);
+  followOtherTabs();
+  await archiveStore.removeItem(id);
+  const otherTab = new BroadcastChannel('quarlith-archives');
+  otherTab.postMessage('changed');
+  await eventually(() => expect([currentBaseKey(), names('#archiveList')]).toEqual(['osm', []]));
+  expect(textOf('#qStatusBanner')).toContain('"Ridge" was removed in another tab.');
+  otherTab.close();
+});
+
+test('the relief finds another source when its archive is deleted', async () => {
+  const { id, fileName } = await importPmtilesFile(await makeFile('Relief.pmtiles'), undefined, { kind: 'dem' });
+  await loadOfflineArchives();
+  await refreshTerrainSource();
+  expect(terrainDemSource().url).toBe(`pmtiles://${fileName}`);
+  const removing = removeOfflineArchive(id);
+  await press('Remove');
+  await removing;
+  expect(terrainDemSource().url).toBe(services.elevationTiles);
+});
+
+test('an MBTiles file that there is no room to convert is not begun without asking', async () => {
+  vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ quota: 1000, usage: 900 });
+  const importing = importArchiveFile(new File(['x'.repeat(300)], 'large.mbtiles'));
+  await press('Cancel');
+  await importing;
+  expect(textOf('#archiveImportStatus')).toBe('');
 });
 
 test('a deletion that fails is told, and the map stays in the list', async () => {

@@ -8,6 +8,8 @@ import { changeBaseLayer } from '../../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap, stackToggleOff } from '../../map/picker/stack-hooks';
 import { registeredArchives } from '../../map/styles/registered-archives';
+import { reloadMapStyle } from '../../map/styles/style-reload';
+import { refreshTerrainSource, terrainDemSource } from '../../map/styles/terrain-source';
 
 /** Asks first. The map lets go of the archive before its file is deleted. */
 export async function removeOfflineArchive(id: string): Promise<void> {
@@ -17,9 +19,7 @@ export async function removeOfflineArchive(id: string): Promise<void> {
   const title = translateText('Remove offline map');
   if (!(await qConfirm(question, { title, danger: true, okLabel: translateText('Remove') }))) return;
   try {
-    await takeOffMap(`archive:${id}`);
-    registeredArchives().delete(id);
-    forgetMountedArchive(id);
+    await releaseArchive(id);
     await deleteArchive(id);
     showToast(translateText('Offline map removed'));
   } catch (error) {
@@ -29,9 +29,21 @@ export async function removeOfflineArchive(id: string): Promise<void> {
     showToast(message, { type: 'error', duration: 8000 });
   }
   await loadOfflineArchives();
+  await renewTerrain(id).catch((error) => recordError(error, 'terrain-source'));
 }
 
-async function takeOffMap(key: string): Promise<void> {
+/** Takes the archive off the map and closes it. */
+export async function releaseArchive(id: string): Promise<void> {
+  const key = `archive:${id}`;
   if (currentBaseKey() === key) await changeBaseLayer('osm');
   if (isOverlayOnMap(key)) stackToggleOff(key);
+  registeredArchives().delete(id);
+  forgetMountedArchive(id);
+}
+
+/** When the map took its elevation from the archive, it finds another source. */
+export async function renewTerrain(id: string): Promise<void> {
+  if (terrainDemSource().url !== `pmtiles://${id}.pmtiles`) return;
+  await refreshTerrainSource();
+  await reloadMapStyle(currentBaseKey());
 }

@@ -1,6 +1,6 @@
 /** Opens a saved map as the basemap, and moves the view to its area. */
 import { offlineArchives } from '../../archives/archive-list';
-import type { ArchiveRecord } from '../../archives/archive-record';
+import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
@@ -44,14 +44,16 @@ export const hasBounds = ({ minLat, minLon, maxLat, maxLon }: ArchiveRecord): bo
 function isInView(record: ArchiveRecord): boolean {
   const map = currentMap();
   if (!map || !hasBounds(record)) return false;
-  const { minLat, minLon, maxLat, maxLon, minZoom } = record;
-  return makeBounds(minLat, minLon, maxLat, maxLon).contains(map.getCenter()) && map.getZoom() >= (minZoom ?? 0);
+  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
+  const isInside = makeBounds(minLat, minLon, maxLat, maxLon).contains(map.getCenter());
+  return isInside && map.getZoom() >= (record.minZoom ?? 0);
 }
 
 export function goToArchiveArea(record: ArchiveRecord): void {
   const map = currentMap();
   if (!map || !hasBounds(record) || isInView(record)) return;
-  const { minLat, minLon, maxLat, maxLon, minZoom = 0, maxZoom } = record;
+  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
+  const { minZoom = 0, maxZoom } = record;
   try {
     const corners: [number, number, number, number] = [minLon, minLat, maxLon, maxLat];
     const camera = map.cameraForBounds(corners, { padding: 32, maxZoom });

@@ -11,12 +11,16 @@ import { moduleState } from '../../core/module-state';
 /** As in the file: rows are counted from the south. */
 export type MbtilesRow = { zoom: number; column: number; row: number; data: Bytes | null };
 
+export type TileExtent = [minColumn: number, maxColumn: number, minRow: number, maxRow: number];
+
 export type MbtilesContents = {
   metadata: [name: string, value: string | null][];
   rowCount: number;
   /** Of the tiles; null when there are none. */
   minZoom: number | null;
   maxZoom: number | null;
+  /** The outermost tiles of the highest zoom. */
+  extent: TileExtent | null;
   isGzipped: boolean;
 };
 
@@ -86,11 +90,14 @@ const sqlite = {
     }
     const counts = 'SELECT COUNT(*), MIN(zoom_level), MAX(zoom_level) FROM tiles';
     const [rowCount, minZoom, maxZoom] = database.selectArray(counts) as [number, number | null, number | null];
+    const edges =
+      'SELECT MIN(tile_column), MAX(tile_column), MIN(tile_row), MAX(tile_row) FROM tiles WHERE zoom_level = ?';
     return {
       metadata: readMetadata(database),
       rowCount,
       minZoom,
       maxZoom,
+      extent: maxZoom === null ? null : (database.selectArray(edges, [maxZoom]) as TileExtent),
       isGzipped: isGzip(database.selectValue('SELECT tile_data FROM tiles LIMIT 1')),
     };
   },

@@ -10,6 +10,7 @@ const describe = (values: Record<string, string | null>, contents: Partial<Mbtil
     rowCount: 1,
     minZoom: 3,
     maxZoom: 9,
+    extent: [268, 268, 330, 331],
     isGzipped: false,
     ...contents,
   });

@@ -1,6 +1,6 @@
 /** What an MBTiles file says of itself. Its values are texts, and any of them can be missing or wrong. */
 import type { ArchiveBounds, ArchiveMetadata } from '../../archives/archive-record';
-import type { MbtilesContents } from './database-worker';
+import type { MbtilesContents, TileExtent } from './database-worker';
 
 export type MbtilesDescription = {
   name: string;
@@ -11,7 +11,10 @@ export type MbtilesDescription = {
   tileType: number;
   /** 1 for none, 2 for gzip. */
   tileCompression: number;
+  /** The whole world when the file doesn't tell. */
   bounds: ArchiveBounds;
+  /** Where the tiles are, when the file doesn't tell. */
+  tileBounds?: ArchiveBounds;
   minZoom: number;
   maxZoom: number;
   vectorLayers: unknown[] | null;
@@ -22,11 +25,17 @@ const tileTypes: Record<string, number> = { pbf: 1, mvt: 1, png, jpg: 3, jpeg: 3
 const wholeWorld: ArchiveBounds = { minLon: -180, minLat: -85.0511, maxLon: 180, maxLat: 85.0511 };
 
 /** Some files have metres here, or nothing but zeros. */
-function parseBounds(text = ''): ArchiveBounds {
+function parseBounds(text = ''): ArchiveBounds | undefined {
   const parts = text.split(',').map((part) => (part.trim() ? Number(part) : Number.NaN));
   const [minLon, minLat, maxLon, maxLat] = parts;
   const isArea = -180 <= minLon && minLon < maxLon && maxLon <= 180 && -90 <= minLat && minLat < maxLat && maxLat <= 90;
-  return parts.length === 4 && isArea ? { minLon, minLat, maxLon, maxLat } : wholeWorld;
+  return parts.length === 4 && isArea ? { minLon, minLat, maxLon, maxLat } : undefined;
+}
+
+function extentBounds([minColumn, maxColumn, minRow, maxRow]: TileExtent, zoom: number): ArchiveBounds {
+  const lonOf = (column: number) => (column / 2 ** zoom) * 360 - 180;
+  const latOf = (row: number) => (Math.atan(Math.sinh(Math.PI * (2 * (row / 2 ** zoom) - 1))) * 180) / Math.PI;
+  return { minLon: lonOf(minColumn), minLat: latOf(minRow), maxLon: lonOf(maxColumn + 1), maxLat: latOf(maxRow + 1) };
 }
 
 function parseZoom(text: string | undefined, ofTiles: number | null, fallback: number): number {
@@ -43,17 +52,20 @@ function parseVectorLayers(json = ''): unknown[] | null {
   }
 }
 
-export function describeMbtiles({ metadata, minZoom, maxZoom, isGzipped }: MbtilesContents): MbtilesDescription {
+export function describeMbtiles(contents: MbtilesContents): MbtilesDescription {
+  const { metadata, minZoom, maxZoom, extent, isGzipped } = contents;
   const values = new Map(metadata.map(([name, value]) => [name, String(value ?? '')]));
   const format = (values.get('format') ?? '').toLowerCase();
   const tileType = Object.hasOwn(tileTypes, format) ? tileTypes[format] : png;
+  const bounds = parseBounds(values.get('bounds'));
   return {
     name: values.get('name') ?? '',
     attribution: values.get('attribution') ?? '',
     format,
     tileType,
     tileCompression: tileType === 1 && isGzipped ? 2 : 1,
-    bounds: parseBounds(values.get('bounds')),
+    bounds: bounds ?? wholeWorld,
+    ...(!bounds && extent && maxZoom !== null && { tileBounds: extentBounds(extent, maxZoom) }),
     minZoom: parseZoom(values.get('minzoom'), minZoom, 0),
     maxZoom: parseZoom(values.get('maxzoom'), maxZoom, 14),
     vectorLayers: parseVectorLayers(values.get('json')),

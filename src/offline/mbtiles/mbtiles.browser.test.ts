@@ -1,9 +1,11 @@
 import type sqliteModule from '@sqlite.org/sqlite-wasm';
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { checkArchive } from '../../archives/archive-check';
 import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
 import { listArchives } from '../../archives/archive-list';
 import { openArchiveReader } from '../../archives/archive-reader';
+import { tileAreaOf } from '../../archives/archive-record';
 import { archiveStore } from '../../archives/offline-stores';
 import { removeLeftDatabases } from './left-databases';
 import { exportArchiveToMbtiles, importMbtilesFile, type MbtilesImportProgress } from './mbtiles';
@@ -145,6 +147,28 @@ test('gzipped vector tiles keep their compression in the archive and lose it in 
   expect(metadata).toContainEqual(['format', 'pbf']);
   expect(metadata).toContainEqual(['json', JSON.stringify(layers)]);
   expect(tiles).toEqual([[0, 0, 0, bytes('tile')]]);
+});
+
+test('a file that does not tell its area is found by its tiles, and its check passes', async () => {
+  const tiles: Tile[] = [
+    [6, 33, 41, bytes('alps')],
+    [7, 66, 82, bytes('near')],
+  ];
+  const record = await importMbtilesFile(makeMbtiles(tiles, { format: 'png' }));
+  expect(record).toMatchObject({ minLon: -180, maxLon: 180 });
+  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
+  expect([minLon, maxLon]).toEqual([5.625, 8.4375]);
+  expect([minLat, maxLat]).toEqual([expect.closeTo(45.089, 3), expect.closeTo(47.04, 3)]);
+  expect(await checkArchive(record.id)).toMatchObject({ ok: true, probeTile: '6/33/22' });
+});
+
+test('an export tells how many tiles could not be read', async () => {
+  const tiles: Tile[] = [
+    [0, 0, 0, await gzip('tile')],
+    [1, 0, 0, bytes('broken')],
+  ];
+  const { id } = await importMbtilesFile(makeMbtiles(tiles, { format: 'pbf' }));
+  expect(await exportArchiveToMbtiles(id)).toMatchObject({ written: 1, unreadable: 1 });
 });
 
 test('many tiles are converted in steps, and two files at a time', async () => {

@@ -58,7 +58,15 @@ async function convertDatabase(
   { name, bundled = false, kind = 'tiles' }: MbtilesImportOptions,
 ): Promise<ArchiveRecord> {
   const contents = await database.openFile(file);
-  const { name: ownName, format, vectorLayers, tileCompression, bounds, ...description } = describeMbtiles(contents);
+  const {
+    name: ownName,
+    format,
+    vectorLayers,
+    tileCompression,
+    bounds,
+    tileBounds,
+    ...description
+  } = describeMbtiles(contents);
   const { minZoom, maxZoom, tileType } = description;
   const rows = { done: 0, total: contents.rowCount };
   const countRow = () => {
@@ -91,7 +99,10 @@ async function convertDatabase(
       name: archiveName,
       size: totalSize,
       tileTypeName: tileTypeNameOf(tileType),
-      sourceMeta: { fromMBTiles: true, format, planned: rows.total, written, dropped, unique },
+      sourceMeta: {
+        ...{ fromMBTiles: true, format, planned: rows.total, written, dropped, unique },
+        ...(tileBounds && { tileBounds }),
+      },
       bundled,
       kind,
     };
@@ -116,14 +127,14 @@ async function* readTiles(database: Database, countRow: () => void): AsyncGenera
 export async function exportArchiveToMbtiles(
   id: string,
   onProgress?: (progress: MbtilesExportProgress) => void,
-): Promise<{ blob: Blob; written: number; record: ArchiveRecord }> {
+): Promise<{ blob: Blob; written: number; unreadable: number; record: ArchiveRecord }> {
   const { record, pmtiles } = await openArchiveReader(id);
   try {
     return await withDatabase(async (database) => {
       await database.create(await listMetadata(record, pmtiles));
-      const written = await copyTiles(pmtiles, database, onProgress);
+      const { written, unreadable } = await copyTiles(pmtiles, database, onProgress);
       onProgress?.({ phase: 'finalizing', written });
-      return { blob: await database.takeFile(), written, record };
+      return { blob: await database.takeFile(), written, unreadable, record };
     });
   } catch (error) {
     throw await toStorageFullError(error);
@@ -146,12 +157,12 @@ async function listMetadata(record: ArchiveRecord, pmtiles: PMTiles): Promise<[n
   return rows.map(([name, value]) => [name, String(value ?? '')]);
 }
 
-/** Gives the number of tiles. Those that can't be read are left out. */
+/** Tiles that can't be read are left out. */
 async function copyTiles(
   pmtiles: PMTiles,
   database: Database,
   onProgress?: (progress: MbtilesExportProgress) => void,
-): Promise<number> {
+): Promise<{ written: number; unreadable: number }> {
   let written = 0;
   let unreadable = 0;
   let rows: MbtilesRow[] = [];
@@ -182,5 +193,5 @@ async function copyTiles(
     if (written === 0) throw failure;
     recordError(failure, 'mbtiles-export', 'warn');
   }
-  return written;
+  return { written, unreadable };
 }

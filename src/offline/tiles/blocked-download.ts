@@ -16,5 +16,6 @@ export async function showDownloadBlockedDialog(reason: string): Promise<void> {
   if (!wantsOther) return;
   await runPageAction('cancelAreaSelect');
   await runPageAction('closeRegionDownload');
+  await runPageAction('closeSettings'); // they would cover the panel
   await runPageAction('openLayersPanel');
 }

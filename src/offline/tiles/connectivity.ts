@@ -3,11 +3,10 @@ import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
-import { activeTool } from '../../map/map-hooks';
+import { activeTool, resetRoutePlan } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn } from '../../map/overlays/active-overlays';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
-import { resetRoutePlan } from '../later-features';
 import { addToOverlayOrder, refreshLayersPanel, renderAddLayerSelect } from './overlay-hooks';
 
 /** Without a network they would show what is no longer so. */

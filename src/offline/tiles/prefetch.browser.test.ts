@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { tileUseStore } from '../../archives/offline-stores';
 import { getErrorLog } from '../../core/error-log';
 import { services } from '../../core/services';
-import { TILE_CACHE_NAME } from '../../core/tile-caches';
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../../core/tile-caches';
 import { initBaseLayers, overlayLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer } from '../../map/basemaps/layer-objects';
 import { makeBounds } from '../../map/lat-lng-bounds';
@@ -12,7 +12,7 @@ import { type MapView, setCurrentMap } from '../../map/map-view';
 import { mapDiagnostics } from '../../map/renderer/map-diagnostics';
 import { eventually } from '../../testing/eventually';
 import { _quarlResetWarmTileMemo, prefetchViewportTiles } from './prefetch';
-import { flushTileUse } from './tile-use-index';
+import { flushTileUse, type TileUseEntry } from './tile-use-index';
 import { viewMovedSinceAnchor } from './view-movement';
 import { warmWorldTiles } from './world-warm-up';
 
@@ -33,7 +33,7 @@ const storedTiles = async (): Promise<string[]> =>
   (await (await caches.open(TILE_CACHE_NAME)).keys()).map(({ url }) => url);
 
 beforeEach(async () => {
-  await caches.delete(TILE_CACHE_NAME);
+  for (const name of [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME]) await caches.delete(name);
   await tileUseStore.clear();
   localStorage.clear();
   fetchTile.mockReset().mockImplementation(async () => new Response('tile'));
@@ -61,6 +61,27 @@ test('the tiles around the view are stored as the map asks for them, each once',
   _quarlResetWarmTileMemo();
   await prefetchViewportTiles(false);
   expect(fetchTile).not.toHaveBeenCalled();
+});
+
+test('what the map has shown isn’t fetched again, and counts as used now', async () => {
+  const url = 'https://a.tiles.example/13/4278/2898.png';
+  await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, new Response('shown'));
+  await tileUseStore.setItem(url, { bytes: 5, lastUsed: 1 });
+  await prefetchViewportTiles(false);
+  expect(await storedTiles()).not.toContain(url);
+  await flushTileUse();
+  const { lastUsed, bytes } = (await tileUseStore.getItem(url)) as TileUseEntry;
+  expect([bytes, lastUsed > 1]).toEqual([5, true]);
+});
+
+test('a host that can’t be reached is asked for one batch, and the world stays to be fetched', async () => {
+  fetchTile.mockRejectedValue(new TypeError('Failed to fetch'));
+  await warmWorldTiles();
+  expect(fetchTile).toHaveBeenCalledTimes(6);
+  fetchTile.mockClear();
+  await prefetchViewportTiles(true);
+  expect(fetchTile).toHaveBeenCalledTimes(10);
+  expect(localStorage.getItem('quarl_world_warm_v1')).toBeNull();
 });
 
 test.each([

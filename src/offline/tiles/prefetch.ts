@@ -120,7 +120,8 @@ async function prefetchRasterTile(cache: Cache, url: string): Promise<void> {
   const response = await fetchTile(url, isReadable ? 'cors' : 'no-cors');
   const refusal = opaqueRefusalReason(response);
   if (refusal) return warnOpaqueTileHost(host, refusal);
-  if (!response.ok) return;
+  if (response.status === 404) return;
+  if (!response.ok) throw new Error(`tile: status ${response.status}`);
   await cache.put(url, response);
   rememberWarmTile(url, isReadable);
   recordTileUse(url);
@@ -165,7 +166,11 @@ async function prefetchUrls(
     status.batches++;
     return true;
   };
-  return workInBatches(urls, { size: batch, restEvery: batchesPerRest, mayGoOn }, (url) =>
-    prefetchTile(cache, url).catch(onPutError),
+  const { isComplete } = await workInBatches(urls, { size: batch, restEvery: batchesPerRest, mayGoOn }, (url) =>
+    prefetchTile(cache, url).catch((error) => {
+      onPutError(error);
+      throw error;
+    }),
   );
+  return isComplete;
 }

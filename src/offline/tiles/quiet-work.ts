@@ -24,19 +24,23 @@ export function waitForMapIdle(ms = mapPatience): Promise<void> {
 }
 
 /**
- * Runs the work on each item, a batch at a time. Before every batch the map gets its turn, and `mayGoOn` is asked. False
- * when it stopped the work.
+ * Runs the work on each item, a batch at a time. Before every batch the map gets its turn, and `mayGoOn` is asked. A
+ * batch in which all fails is the last: the host can't be reached. `isComplete` is false when the work was stopped.
  */
 export async function workInBatches<Item>(
   items: readonly Item[],
   { size, restEvery, mayGoOn }: { size: number; restEvery: number; mayGoOn: () => boolean },
   work: (item: Item) => Promise<unknown>,
-): Promise<boolean> {
+): Promise<{ isComplete: boolean; failures: number }> {
+  let failures = 0;
   for (let start = 0; start < items.length; start += size) {
     if ((start / size) % restEvery === 0) await yieldToIdle();
     await waitForMapIdle();
-    if (!mayGoOn()) return false;
-    await Promise.all(items.slice(start, start + size).map(work));
+    if (!mayGoOn()) return { isComplete: false, failures };
+    const results = await Promise.allSettled(items.slice(start, start + size).map(work));
+    const failed = results.filter(({ status }) => status === 'rejected').length;
+    failures += failed;
+    if (failed === results.length) return { isComplete: false, failures };
   }
-  return true;
+  return { isComplete: true, failures };
 }

@@ -3,7 +3,7 @@ import type { ArchiveBounds } from '../../archives/archive-record';
 import { fillTileUrl } from '../../archives/tile-maths';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { tilesInBounds } from './prefetch-plan';
-import { saveTile } from './tile-store';
+import { forgetWarmTiles, saveTile } from './tile-store';
 
 /** One layer of map images. */
 export type OverlayDownloadSource = {
@@ -55,6 +55,7 @@ export async function saveTiles(
   groupSize: number,
   report: (done: number) => boolean,
 ): Promise<SavedTiles> {
+  forgetWarmTiles(); // what is called saved has been seen in the cache now
   const cache = await caches.open(TILE_CACHE_NAME);
   const result = { total: urls.length, saved: 0, errors: 0 };
   let done = 0;

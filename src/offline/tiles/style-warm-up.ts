@@ -22,11 +22,14 @@ export async function warmStyleResources(map: MapView): Promise<void> {
   try {
     const cache = await caches.open(TILE_CACHE_NAME);
     const urls = [...sprites.flatMap((base) => spriteFiles.map((end) => base + end)), ...listGlyphs(style)];
-    await Promise.allSettled(urls.map((url) => saveTile(cache, url)));
+    await Promise.allSettled(urls.filter(isOfOtherHost).map((url) => saveTile(cache, url)));
   } catch {
     state.warmed.delete(key); // the cache didn't open: the next pass tries again
   }
 }
+
+/** What comes with the app is kept with it. */
+const isOfOtherHost = (url: string): boolean => URL.parse(url, location.href)?.origin !== location.origin;
 
 const listSprites = ({ sprite }: StyleSpecification): string[] =>
   typeof sprite === 'string' ? [sprite] : (sprite ?? []).map(({ url }) => url);

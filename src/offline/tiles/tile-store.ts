@@ -1,5 +1,6 @@
 /** Fetches tiles into the tile cache, from which the service worker answers the map. */
 import { moduleState } from '../../core/module-state';
+import { READABLE_TILE_CACHE_NAME } from '../../core/tile-caches';
 import { responseBytes } from './tile-budget';
 import { recordTileUse } from './tile-use-index';
 
@@ -16,19 +17,22 @@ export function rememberWarmTile(url: string, isReadable: boolean): void {
 
 export const forgetWarmTiles = (): void => state.warm.clear();
 
-/** `strict` counts only tiles that the page may read. */
+/** Also among the tiles that the map has shown. A tile found there counts as used now. `strict` counts only tiles that the page may read. */
 export async function isTileCached(cache: Cache, url: string, strict = false): Promise<boolean> {
   let isReadable = state.warm.get(url);
   if (isReadable === undefined) {
-    const stored = await cache.match(url, { ignoreVary: true });
+    const stored =
+      (await cache.match(url, { ignoreVary: true })) ??
+      (await caches.match(url, { cacheName: READABLE_TILE_CACHE_NAME, ignoreVary: true }));
     if (!stored) return false;
+    recordTileUse(url, await responseBytes(stored));
     isReadable = stored.type !== 'opaque';
     rememberWarmTile(url, isReadable);
   }
   return isReadable || !strict;
 }
 
-/** Past the browser's own cache, and after everything that the page needs now. */
+/** Past the browser's own cache, which also tells the service worker to keep no copy, and after everything that the page needs now. */
 export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Response> =>
   fetch(url, {
     mode,

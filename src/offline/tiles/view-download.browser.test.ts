@@ -37,6 +37,14 @@ test('the view is saved, and what is there already isn’t fetched again', async
   expect(document.getElementById('dlProgressWrap')).toBeNull();
 });
 
+test('a view across the date line is saved on both sides', async () => {
+  const bounds = makeBounds(0.01, 179.99, 0.02, 180.02);
+  setCurrentMap({ getZoom: () => 12, getBounds: () => bounds } as unknown as MapView);
+  await downloadCurrentArea();
+  const columns = fetchTile.mock.calls.map(([url]) => new URL(`${url}`).pathname.split('/').slice(1, 3).join('/'));
+  expect(columns).toEqual(expect.arrayContaining(['12/0', '12/4095']));
+});
+
 test('tiles that could not be saved are not called saved; where there is no tile, nothing is missing', async () => {
   fetchTile.mockImplementation(async () => new Response('', { status: 404 }));
   await downloadCurrentArea();

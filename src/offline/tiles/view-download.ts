@@ -16,6 +16,7 @@ import { currentMap } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
 import { type DownloadSource, downloadBlockMessage, resolveDownloadSource } from '../areas/download-source';
 import { errorText } from '../areas/error-text';
+import { dateLineNotice, splitAtDateLine } from '../areas/grid-area';
 import { onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
 import { showDownloadBlockedDialog } from './blocked-download';
 import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from './download-progress';
@@ -106,14 +107,14 @@ export async function downloadCurrentArea(): Promise<void> {
     showToast(translateText('Connect to the internet before downloading maps'), { type: 'warn' });
     return;
   }
-  const bounds = getViewBounds();
+  const view = getViewBounds();
   const zoom = Math.floor(currentMap()?.getZoom() ?? 0);
-  if (!bounds) return;
+  if (!view) return;
   const key = resolveSourceBaseKey();
   const basemap = baseTileSource(key);
   const sources = [...(basemap ? [toDownload(basemap)] : []), ...listDownloadableOverlays().list];
-  if (key.startsWith('vector:') && !(await downloadVectorView(bounds, zoom, sources))) return;
-  if (sources.length > 0) await saveView(bounds, zoom, sources);
+  if (key.startsWith('vector:') && !(await downloadVectorView(view, zoom, sources))) return;
+  if (sources.length > 0) await saveView(view, zoom, sources);
   else if (!key.startsWith('vector:')) {
     const reason = downloadBlockMessage(key) || translateText('Could not find a tile URL for this map.');
     await showDownloadBlockedDialog(reason);
@@ -124,13 +125,14 @@ export async function downloadCurrentArea(): Promise<void> {
 
 /** False when the user changed their mind. */
 async function downloadVectorView(
-  bounds: ArchiveBounds,
+  view: ArchiveBounds,
   zoom: number,
   overlays: OverlayDownloadSource[],
 ): Promise<boolean> {
+  const [bounds, otherSide] = splitAtDateLine(view);
   const source = await resolveDownloadSource(bounds, 0, Math.min(zoom + 1, vectorTopZoom));
   if (source.ok) {
-    if (!(await confirmVectorDownload(source, bounds, overlays))) return false;
+    if (!(await confirmVectorDownload(source, bounds, overlays, otherSide !== undefined))) return false;
     await startVectorDownload(source, bounds);
   } else if (overlays.length > 0) {
     showToast(source.reason, { type: 'warn', duration: 7000 });
@@ -146,6 +148,7 @@ function confirmVectorDownload(
   { layerName, maxZ }: UsableSource,
   bounds: ArchiveBounds,
   overlays: OverlayDownloadSource[],
+  isCut: boolean,
 ): Promise<boolean> {
   const count = countTiles({ ...bounds, minZoom: 0, maxZoom: maxZ });
   const overlayLine = translatePlural(
@@ -165,7 +168,8 @@ function confirmVectorDownload(
       withOverlays: overlays.length > 0 ? `\n\n${overlayLine}` : '',
     },
   );
-  return qConfirm(question, { title: translateText('Download vector area'), okLabel: translateText('Download') });
+  const text = isCut ? `${question}\n\n${dateLineNotice()}` : question;
+  return qConfirm(text, { title: translateText('Download vector area'), okLabel: translateText('Download') });
 }
 
 const listNames = (sources: OverlayDownloadSource[]): string => sources.map(({ name }) => name).join(', ');
@@ -213,8 +217,10 @@ function followVectorDownload(id: string): void {
 
 // Map images
 
-async function saveView(bounds: ArchiveBounds, zoom: number, sources: OverlayDownloadSource[]): Promise<void> {
-  const urls = planSavedTiles(sources, bounds, ({ maxZoom }) => viewZooms(zoom, maxZoom));
+async function saveView(view: ArchiveBounds, zoom: number, sources: OverlayDownloadSource[]): Promise<void> {
+  const planSide = (side?: ArchiveBounds) =>
+    side ? planSavedTiles(sources, side, ({ maxZoom }) => viewZooms(zoom, maxZoom)) : [];
+  const urls = [...new Set(splitAtDateLine(view).flatMap(planSide))];
   if (!globalThis.caches) return showToast(translateText('Offline cache not ready'), { type: 'warn' });
   if (urls.length > unaskedTiles && !(await confirmImageDownload(urls.length, sources))) return;
   const starting = translatePlural('Starting ({n} layer)…', 'Starting ({n} layers)…', sources.length);

@@ -78,12 +78,12 @@ async function warmBasemap(key: string): Promise<void> {
     resumeWhenVisible();
     return false;
   };
-  const isComplete = await workInBatches(
+  const { isComplete, failures } = await workInBatches(
     tiles,
     { size: batchSize, restEvery: batchesPerRest, mayGoOn },
-    ({ url, mode }) => saveTile(cache, url, mode).catch(() => {}),
+    ({ url, mode }) => saveTile(cache, url, mode),
   );
-  if (isComplete) markWorldWarmed(key);
+  if (isComplete && failures === 0) markWorldWarmed(key);
 }
 
 function listWorldTiles(key: string): { url: string; mode: 'cors' | 'no-cors' }[] {

@@ -1,0 +1,27 @@
+import { type Header, ResolvedValueCache, type Source } from 'pmtiles';
+
+/**
+ * What readers keep of an archive: its header and directories. Tiles that need the same part read it once. The reader's
+ * usual cache would also keep a failed read, and leave that part of the map blank for good.
+ */
+export class DirectoryCache extends ResolvedValueCache {
+  #reads = new Map<string, Promise<unknown>>();
+
+  override getHeader(source: Source) {
+    return this.#join(source.getKey(), () => super.getHeader(source));
+  }
+
+  /** Takes no signal: the read goes on for the other tiles when one isn't wanted any more. */
+  override getDirectory(source: Source, offset: number, length: number, header: Header) {
+    const key = `${source.getKey()}|${header.etag ?? ''}|${offset}|${length}`;
+    return this.#join(key, () => super.getDirectory(source, offset, length, header));
+  }
+
+  #join<Part>(key: string, read: () => Promise<Part>): Promise<Part> {
+    const running = this.#reads.get(key) as Promise<Part> | undefined;
+    if (running) return running;
+    const reading = read().finally(() => this.#reads.delete(key));
+    this.#reads.set(key, reading);
+    return reading;
+  }
+}
