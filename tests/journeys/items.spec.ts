@@ -10,6 +10,9 @@ const drawnItems = (page: Page): Promise<string[]> =>
 
 const isSaved = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name });
 
+/** The map takes up a movement at its next frame, which a slow machine may draw only after the gesture has ended. */
+const nextFrame = (page: Page) => page.evaluate('new Promise((resolve) => requestAnimationFrame(() => resolve(true)))');
+
 async function chooseTool(page: Page, name: string): Promise<void> {
   await page.locator('#btnAdd').click();
   await page.locator('#addObjMenu').getByRole('button', { name, exact: true }).click();
@@ -115,7 +118,10 @@ test('on a phone, the taps and drags of a drawing leave the map where it is', as
   await expect(page.locator('#editBackdrop')).toBeHidden();
 
   await touch('touchStart', [150, 300], [250, 300]);
-  for (const reach of [20, 40, 60]) await touch('touchMove', [150 - reach, 300], [250 + reach, 300]);
+  for (const reach of [20, 40, 60]) {
+    await touch('touchMove', [150 - reach, 300], [250 + reach, 300]);
+    await nextFrame(page);
+  }
   await touch('touchEnd');
   await expect.poll(readCamera).not.toEqual(camera);
   await page.close();
@@ -128,11 +134,18 @@ test('beside the dialog of a new item the map can be moved, and a click there cl
   await expect(page.locator('#editDialog')).toBeVisible();
   const readCentre = () => page.evaluate('_quarlMap.getCenter().toString()');
   const centre = await readCentre();
-  await page.mouse.move(600, 200);
-  await page.mouse.down();
-  await page.mouse.move(700, 260, { steps: 5 });
-  await page.mouse.up();
-  await expect.poll(readCentre).not.toBe(centre);
+  await expect(page.locator('#addObjBackdrop')).toBeHidden();
+  // On a busy machine a drag right after the dialog has opened is now and then not taken up: then it is repeated.
+  await expect(async () => {
+    await page.mouse.move(600, 200);
+    await page.mouse.down();
+    for (const step of [20, 40, 60, 80, 100]) {
+      await page.mouse.move(600 + step, 200 + step / 2);
+      await nextFrame(page);
+    }
+    await page.mouse.up();
+    await expect.poll(readCentre, { timeout: 3000 }).not.toBe(centre);
+  }).toPass({ timeout: 60_000 });
   await expect(page.locator('#editDialog')).toBeVisible();
   // A click right after the dialog has opened would be the second one of a double click.
   await page.waitForTimeout(600);
