@@ -27,8 +27,6 @@ export const archiveOverlayLayer = hook(
   'archiveOverlayLayer',
   async (_archiveId: string): Promise<OverlayLayer | undefined> => undefined,
 );
-/** Also draws the overlays and the layers panel again. */
-export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
 
 // Exports and account
 export const deleteAllExports = hook('deleteAllExports', async (): Promise<number> => 0);

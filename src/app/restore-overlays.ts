@@ -4,6 +4,7 @@ import { type OverlayStateEntry, settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
 import { syncOverlays } from '../map/overlays/sync-overlays';
+import { addToOverlayOrder } from '../map/picker/stack-hooks';
 import * as features from './later-features';
 import { showText, showTick } from './settings-controls';
 
@@ -31,7 +32,7 @@ async function restoreArchive(map: MapView, key: string, entry: OverlayStateEntr
     const layer = await features.archiveOverlayLayer(key.slice('archive:'.length));
     if (!layer) return;
     addLayer(map, layer, entry);
-    features.addToOverlayOrder(key);
+    addToOverlayOrder(key);
   } catch {
     // The archive is gone or unreadable: its overlay stays off, and the map list says why.
   }

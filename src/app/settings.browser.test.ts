@@ -5,6 +5,7 @@ import { settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
 import { setCurrentMap } from '../map/map-view';
+import { addToOverlayOrder } from '../map/picker/stack-hooks';
 import { registeredArchives } from '../map/styles/registered-archives';
 import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
@@ -147,7 +148,7 @@ test('overlays come back with their opacity, also when one of them fails', async
   overlayLayers.set('broken', {} as never);
   features.basemapOverlayLayer.connect(layer);
   features.archiveOverlayLayer.connect(async (id) => layer(`archive ${id}`));
-  features.addToOverlayOrder.connect((key) => shown.push(`ordered ${key}`));
+  addToOverlayOrder.connect((key) => shown.push(`ordered ${key}`));
   features.toggleUtmGrid.connect(() => shown.push('grid'));
   settings.overlayState = {
     broken: { on: true, opacity: 1 },

@@ -1,5 +1,6 @@
 /** Examines a saved archive stage by stage and tells how far it got. It changes nothing, and it never fails. */
 import type { Header, PMTiles } from 'pmtiles';
+import { errorText } from '../core/error-text';
 import { formatBytes } from '../core/format-bytes';
 import { formatNumber } from '../core/i18n/locale-formatting';
 import { translateText } from '../core/i18n/translation';
@@ -69,7 +70,7 @@ export async function checkArchive(id: string): Promise<ArchiveCheckReport> {
     report.ok = true;
     delete report.stage;
   } catch (error) {
-    report.detail = error instanceof Error ? error.message : String(error);
+    report.detail = errorText(error);
   }
   return report;
 }

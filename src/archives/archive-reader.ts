@@ -5,6 +5,7 @@
 import type { AddProtocolAction } from 'maplibre-gl';
 import { FileSource, type Header, PMTiles, Protocol, type Source } from 'pmtiles';
 import { recordError } from '../core/error-log';
+import { errorText } from '../core/error-text';
 import { formatBytes } from '../core/format-bytes';
 import { formatNumber } from '../core/i18n/locale-formatting';
 import { moduleState } from '../core/module-state';
@@ -140,7 +141,7 @@ async function missingError(id: string, cause: unknown): Promise<Error> {
 function unreadableError(record: ArchiveRecord, cause: unknown): Error {
   const isNative = storageOf(record) === 'native';
   const place = isNative ? `native storage (${nativeArchiveUrl(record.fileName)})` : 'browser storage (OPFS)';
-  const reason = cause instanceof Error ? cause.message : String(cause);
+  const reason = errorText(cause);
   const message = `"${record.name}" could not be read back from ${place}: ${reason}. The map would have drawn blank. Run Settings ▸ Map Data ▸ Check saved maps for details.`;
   return ownStorageError('ArchiveUnreadableError', message, cause);
 }

@@ -1,5 +1,6 @@
 /** Where a PMTiles reader gets its bytes. The renderer knows a reader by the key of its source. */
 import { FetchSource, type RangeResponse, type Source } from 'pmtiles';
+import { errorText } from '../core/error-text';
 import { host } from '../core/host';
 import { decodeBase64 } from './base64';
 
@@ -53,7 +54,7 @@ export async function probeRange(url: string, start: number, end: number): Promi
     const { status, headers } = response;
     return { range, status, contentRange: headers.get('content-range'), reason: headers.get('x-quarl-reason'), bytes };
   } catch (error) {
-    return { range, error: error instanceof Error ? error.message : String(error) };
+    return { range, error: errorText(error) };
   }
 }
 

@@ -3,6 +3,7 @@
  * used through the shell's plugin, and read over a local HTTP route as well. Questions about the store never fail: where
  * it can't answer, the answer is empty.
  */
+import { errorText } from '../core/error-text';
 import { host } from '../core/host';
 import type { ArchiveFilesPlugin } from '../core/host-plugins';
 import { moduleState } from '../core/module-state';
@@ -35,8 +36,6 @@ const state = moduleState(() => ({
   probe: undefined as Promise<NativeArchiveStoreInfo> | undefined,
 }));
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Asks the shell once per run. Until then, the store counts as unavailable. */
 export function probeNativeArchives(): Promise<NativeArchiveStoreInfo> {
   state.probe ??= askStore().then((info) => {
@@ -56,7 +55,7 @@ async function askStore(): Promise<NativeArchiveStoreInfo> {
     await plugin.releaseHandles().catch(() => {}); // they only hold memory of the shell
     return { ...info, available: true };
   } catch (error) {
-    return { available: false, reason: messageOf(error) };
+    return { available: false, reason: errorText(error) };
   }
 }
 

@@ -1,4 +1,5 @@
 /** Answers what the pages ask of the worker by message. */
+import { errorText } from '../core/error-text';
 import {
   DOWNLOAD_CACHE_PREFIX,
   type MessageToPage,
@@ -35,7 +36,7 @@ async function cacheTiles(message: Extract<MessageToWorker, { type: 'CACHE_TILES
   try {
     return { type: 'CACHE_TILES_DONE', count: await cacheTilesForArea(message) };
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
+    const text = errorText(error);
     return { type: 'CACHE_TILES_DONE', count: 0, error: text };
   }
 }

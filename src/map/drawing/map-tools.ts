@@ -2,8 +2,10 @@
  * Map tools draw on the map while they are active. Whatever a tool adds, it adds through its context, so that its end
  * removes exactly that, and a change of the basemap puts it back.
  */
+
 import type { AddLayerObject, Source, SourceSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { moduleState } from '../../core/module-state';
 import { currentMap, type MapView } from '../map-view';
 import { addStyleLayer } from './drawing-layers';
@@ -49,8 +51,6 @@ export type MapToolRegistry = {
 /** What the registry does with the context of a tool. */
 type Activation = { context: MapToolContext; release(): void; restoreLayers(): void };
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 export function createMapToolRegistry(map: MapView, bus: TopicBus): MapToolRegistry {
   const tools = new Map<string, MapTool>();
   const active = new Map<string, Activation>();
@@ -89,7 +89,7 @@ export function createMapToolRegistry(map: MapView, bus: TopicBus): MapToolRegis
     try {
       tools.get(id)?.onDeactivate?.(activation.context);
     } catch (error) {
-      console.warn(`[tools/${id}] onDeactivate threw:`, messageOf(error));
+      console.warn(`[tools/${id}] onDeactivate threw:`, errorText(error));
     }
     activation.release();
     return active.delete(id);
@@ -124,7 +124,7 @@ function createActivation(id: string, map: MapView, bus: TopicBus): Activation {
     try {
       run();
     } catch (error) {
-      console.warn(`[tools/${id}] ${step} threw:`, messageOf(error));
+      console.warn(`[tools/${id}] ${step} threw:`, errorText(error));
     }
   };
 
@@ -183,7 +183,7 @@ function createToolStorage(id: string): MapToolContext['storage'] {
       try {
         return JSON.parse(localStorage.getItem(key(name)) ?? 'null');
       } catch (error) {
-        console.warn(`[tools/${id}] storage read failed:`, messageOf(error));
+        console.warn(`[tools/${id}] storage read failed:`, errorText(error));
         return null;
       }
     },
@@ -191,7 +191,7 @@ function createToolStorage(id: string): MapToolContext['storage'] {
       try {
         localStorage.setItem(key(name), JSON.stringify(value));
       } catch (error) {
-        console.warn(`[tools/${id}] storage write failed:`, messageOf(error));
+        console.warn(`[tools/${id}] storage write failed:`, errorText(error));
       }
     },
   };

@@ -14,6 +14,8 @@ export type MenuGroup = {
 // The overlay stack
 /** The keys of the overlays, the lowest first; not all of them are on the map. */
 export const overlayStack = hook('overlayStack', (): string[] => settings.overlayOrder ?? []);
+/** Also draws the overlays and the layers panel again. */
+export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
 /**
  * The layers that aren't in the catalogue: terrain shadings, the user's own sources, and saved maps and basemaps laid
  * over the basemap. They are drawn in this order until the stack has them.

@@ -1,14 +1,11 @@
 /** Hands an item to the user as a file. */
+import { saveOrShareFile } from '../../core/save-file';
 import { objectToGeoJsonFeature } from '../later-features';
 import type { MapObject } from '../store/map-object';
 
-export function exportObjectGeoJson(item: MapObject): void {
+export async function exportObjectGeoJson(item: MapObject): Promise<void> {
   const feature = objectToGeoJsonFeature(item);
   if (!feature) return;
   const file = new Blob([JSON.stringify(feature, null, 2)], { type: 'application/geo+json' });
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
-  link.download = `${(item.name || 'item').replace(/[^a-z0-9]/gi, '_')}.geojson`;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000); // some browsers read it after the click
+  await saveOrShareFile(file, `${(item.name || 'item').replace(/[^a-z0-9]/gi, '_')}.geojson`);
 }

@@ -2,6 +2,7 @@
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { isDialogOpen, qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { draw } from '../../core/markup';
@@ -27,7 +28,6 @@ import {
   startDownload,
 } from './download-control';
 import { downloadBlockMessage, isVectorKey, resolveDownloadSource, sourceTopZoom } from './download-source';
-import { errorText } from './error-text';
 import { estimateContent, estimateSize, wholeMegabytes } from './size-estimate';
 import { checkStorageBeforeDownload } from './storage-check';
 import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';

@@ -5,6 +5,7 @@
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
@@ -18,7 +19,6 @@ import {
   queueDownloadJob,
 } from '../downloads/download-jobs';
 import { type DownloadSource, downloadBlockMessage } from './download-source';
-import { errorText } from './error-text';
 
 /** The ids of the elements that a download changes. */
 export type DownloadScreen = { button: string; progress: string; notice: string };

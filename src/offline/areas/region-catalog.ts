@@ -1,10 +1,10 @@
 /** The preset regions that can be downloaded, and the list in which the user finds one. */
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { errorText } from './error-text';
 
 export type Region = ArchiveBounds & { id: string; name: string };
 type TerrainRegionCatalog = { groups: { label: string; regions: Region[] }[] };

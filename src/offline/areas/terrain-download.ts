@@ -5,6 +5,7 @@ import type { ArchiveBounds, ArchiveRecord } from '../../archives/archive-record
 import { countTiles, latToTileY, lonToTileX } from '../../archives/tile-maths';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
@@ -19,7 +20,6 @@ import { reloadMapStyle } from '../../map/styles/style-reload';
 import { refreshTerrainSource } from '../../map/styles/terrain-source';
 import type { AreaDownloadProgress } from '../downloads/area-archive';
 import { downloadDemArchive } from '../downloads/elevation-archives';
-import { errorText } from './error-text';
 import { dateLineNotice, splitAtDateLine } from './grid-area';
 import { drawRegionList, findRegion, openRegionList, type Region, type RegionList } from './region-catalog';
 import './areas.css';

@@ -13,6 +13,7 @@ import { type ArchiveFile, saveNewArchive } from '../../archives/new-archive';
 import { ownStorageError } from '../../archives/own-storage-error';
 import { type PmtilesProgress, type TileResult, writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { requestTile } from './tile-request';
 
@@ -173,6 +174,6 @@ async function fetchTile({ z, x, y, url }: TilePlanEntry, stop: AbortSignal): Pr
     if (!response.ok) return { z, x, y, data: null, status: response.status };
     return { z, x, y, data: new Uint8Array(await response.arrayBuffer()) };
   } catch (error) {
-    return { z, x, y, data: null, error: error instanceof Error ? error.message : String(error) };
+    return { z, x, y, data: null, error: errorText(error) };
   }
 }

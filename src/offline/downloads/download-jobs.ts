@@ -8,6 +8,7 @@ import { type ArchiveBounds, newArchiveId } from '../../archives/archive-record'
 import { downloadJobStore } from '../../archives/offline-stores';
 import { toStorageFullError } from '../../archives/storage-full-error';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { moduleState } from '../../core/module-state';
 import { defaultAreaName } from './area-archive';
 import {
@@ -170,7 +171,7 @@ async function runDownloadJob(job: DownloadJob): Promise<void> {
 
 async function failDownloadJob(job: DownloadJob, cause: unknown): Promise<void> {
   const failure = await toStorageFullError(cause);
-  const error = failure instanceof Error ? failure.message : String(failure);
+  const error = errorText(failure);
   const quotaExceeded = (failure as { quotaExceeded?: boolean } | null)?.quotaExceeded === true;
   Object.assign(job, { status: 'error', error, quotaExceeded });
   await deleteScratchCache(job.id); // a full storage may need the room to take in the failure

@@ -6,8 +6,9 @@ import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { activeTool, resetRoutePlan } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn } from '../../map/overlays/active-overlays';
+import { addToOverlayOrder } from '../../map/picker/stack-hooks';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
-import { addToOverlayOrder, refreshLayersPanel, renderAddLayerSelect } from './overlay-hooks';
+import { refreshLayersPanel, renderAddLayerSelect } from './overlay-hooks';
 
 /** Without a network they would show what is no longer so. */
 const liveOverlayKeys = ['avalanche', 'wildfire', 'nexradRadar', 'windPlot', 'fireHotspots', 'smoke', 'snowDepth'];

@@ -4,7 +4,6 @@ import { renderBaseLayerStack } from '../../map/picker/base-layer-stack';
 
 /** The name of an overlay or of one of the user's own map sources, translated. */
 export const overlayName = hook('overlayName', (_key: string): string | undefined => undefined);
-export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
 /** Until the overlays have their part of the Layers panel, the maps in it are all there is. */
 export const refreshLayersPanel = hook('refreshLayersPanel', renderBaseLayerStack);
 /** The list of the layers that can be added. */
