@@ -14,6 +14,12 @@ export const VECTOR_CHROME_CACHE_NAME = 'quarlith-vector-chrome-v1';
 /** What a download has fetched so far; the download's id follows. */
 export const DOWNLOAD_CACHE_PREFIX = 'quarlith-dl-';
 
+/**
+ * Ends the address of what the page stores itself, so that the service worker keeps no second copy. Servers never see
+ * it, and caches don't tell addresses apart by it.
+ */
+export const STORED_BY_PAGE = '#stored-by-page';
+
 /** The size assumed for a response that doesn't tell its own: 15 KiB. */
 export const OPAQUE_TILE_ESTIMATE = 15_360;
 

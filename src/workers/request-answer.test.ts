@@ -1,5 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import {
+  READABLE_TILE_CACHE_NAME,
+  STORED_BY_PAGE,
+  TILE_CACHE_NAME,
+  VECTOR_CHROME_CACHE_NAME,
+} from '../core/tile-caches';
 import { opaqueResponse, origin, surroundWorker } from '../testing/worker-surroundings';
 
 vi.hoisted(() => Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js'], BUILD_SERIAL: '7' }));
@@ -52,7 +57,7 @@ test.each([
 test.each([
   ['the app’s page, which belongs to the scripts installed with it', `${origin}/`, {}, {}],
   ['what was asked for with `no-store`, as keyed map providers are', tile, { cache: 'no-store' }, {}],
-  ['a tile that the page stores itself', tile, { cache: 'reload' }, {}],
+  ['a tile that the page stores itself', tile + STORED_BY_PAGE, {}, {}],
   ['what was asked for with a sign-in', `${origin}/api/me`, { headers: { Authorization: 'x' } }, {}],
   ['an endless stream', `${origin}/events`, {}, { headers: { 'Content-Type': 'text/event-stream' } }],
   ['part of a file', 'https://example.test/video', {}, { status: 206 }],

@@ -1,6 +1,6 @@
 /** Fetches tiles into the tile cache, from which the service worker answers the map. */
 import { moduleState } from '../../core/module-state';
-import { READABLE_TILE_CACHE_NAME } from '../../core/tile-caches';
+import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE } from '../../core/tile-caches';
 import { responseBytes } from './tile-budget';
 import { recordTileUse } from './tile-use-index';
 
@@ -32,9 +32,9 @@ export async function isTileCached(cache: Cache, url: string, strict = false): P
   return isReadable || !strict;
 }
 
-/** Past the browser's own cache, which also tells the service worker to keep no copy, and after everything that the page needs now. */
+/** Past the browser's own cache, and after everything that the page needs now. */
 export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Response> =>
-  fetch(url, {
+  fetch(url + STORED_BY_PAGE, {
     mode,
     credentials: 'omit',
     cache: 'reload',
