@@ -6,6 +6,7 @@
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import { kvStore, partingStore, type StoreStep } from '../../core/storage/key-value-store';
+import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import type { MapFolder, MapObject, SearchPeriod } from './map-object';
 import { pickFields } from './object-fields';
 
@@ -18,6 +19,12 @@ export type ItemLists = {
 const headKey = 'quarlith_v3';
 const foldersKey = 'quarlith_folders';
 const periodsKey = 'quarlith_opperiods';
+
+/**
+ * In local storage: set when a closing page has left a save. Looking into its store before each save instead would make
+ * the write of a page that closes just then wait, and so lose it.
+ */
+const leftKey = 'quarlith_items_left';
 
 /** The keys of the parts, in the order of the items, and of the photos. `revision` is another text after each save. */
 type Head = { revision: string; parts: string[]; photos: string[] };
@@ -56,7 +63,11 @@ function listsOf({ head, texts }: Stored, parts: Map<string, MapObject[]>): Item
 
 /** What is stored now, and what this page had read or written before. Null when that is the same. */
 export async function readItems(): Promise<{ known: ItemLists; stored: ItemLists } | null> {
-  for (const key of await partingStore.keys()) await completeSave(key);
+  // At the first read also without the mark, which may have been refused.
+  if (!state.stored.head || readLocalText(leftKey)) {
+    writeLocalText(leftKey, null);
+    for (const key of await partingStore.keys()) await completeSave(key);
+  }
   const known = state.stored;
   const stored = await kvStore.runStep(async (step): Promise<Stored> => {
     const head = await step.get<Head>(headKey);
@@ -126,7 +137,7 @@ export async function writeItems(lists: ItemLists): Promise<'written' | 'unchang
   const next = await describe({ ...lists, objects: [...lists.objects] }, before.texts);
   const texts = unknownTexts(next.texts, before.texts);
   const isUnchanged = texts.size === 0 && String(next.head.parts) === String(before.head?.parts);
-  if ((await partingStore.length()) > 0) return 'outdated';
+  if (readLocalText(leftKey)) return 'outdated';
   state.writing = next;
   try {
     const result = await kvStore.runStep(async (step) => {
@@ -149,6 +160,7 @@ export async function writeItems(lists: ItemLists): Promise<'written' | 'unchang
  */
 export async function leaveItems(lists: ItemLists): Promise<void> {
   const { stored, writing } = state;
+  writeLocalText(leftKey, '1');
   const known = writing ? sharedTexts(stored.texts, writing.texts) : stored.texts;
   const { head, texts } = await describe(lists, known);
   const after = [stored.head?.revision, ...(writing ? [writing.head?.revision] : [])];
