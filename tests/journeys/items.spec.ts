@@ -135,17 +135,14 @@ test('beside the dialog of a new item the map can be moved, and a click there cl
   const readCentre = () => page.evaluate('_quarlMap.getCenter().toString()');
   const centre = await readCentre();
   await expect(page.locator('#addObjBackdrop')).toBeHidden();
-  // On a busy machine a drag right after the dialog has opened is now and then not taken up: then it is repeated.
-  await expect(async () => {
-    await page.mouse.move(600, 200);
-    await page.mouse.down();
-    for (const step of [20, 40, 60, 80, 100]) {
-      await page.mouse.move(600 + step, 200 + step / 2);
-      await nextFrame(page);
-    }
-    await page.mouse.up();
-    await expect.poll(readCentre, { timeout: 3000 }).not.toBe(centre);
-  }).toPass({ timeout: 60_000 });
+  await page.mouse.move(600, 200);
+  await page.mouse.down();
+  for (const step of [20, 40, 60, 80, 100]) {
+    await page.mouse.move(600 + step, 200 + step / 2);
+    await nextFrame(page);
+  }
+  await page.mouse.up();
+  await expect.poll(readCentre).not.toBe(centre);
   await expect(page.locator('#editDialog')).toBeVisible();
   // A click right after the dialog has opened would be the second one of a double click.
   await page.waitForTimeout(600);
