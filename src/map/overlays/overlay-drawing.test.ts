@@ -83,6 +83,8 @@ test.each([
 
 test('an overlay whose service this deployment doesn’t have is left out', () => {
   expect(describeOverlay('k', createTileLayer(''))).toBeUndefined();
+  const wms = createTileLayer('quarl-wms://k/{z}/{x}/{y}', { _isWms: true, _customId: 'k', _wmsUrl: '' });
+  expect(describeOverlay('k', wms)).toBeUndefined();
 });
 
 test('relief comes from elevation data, and from ready-made tiles without a network', () => {

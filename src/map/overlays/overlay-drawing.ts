@@ -37,7 +37,8 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   if (options._isSlopeCompute || url.startsWith('quarl-slope://')) {
     return drawRaster(id, options, { tiles: [`quarl-slope://${options.computeMode ?? 'angle'}/{z}/{x}/{y}`] });
   }
-  if (options._isWms && options._wmsUrl) {
+  if (options._isWms) {
+    if (!options._wmsUrl) return undefined;
     const wmsId = options._customId ?? key.replace(/^custom:/, '');
     wmsTileSources.set(wmsId, { url: options._wmsUrl, layers: options._wmsLayers, format: options._wmsFormat });
     return drawRaster(id, { ...options, maxNativeZoom: 21 }, { tiles: [`quarl-wms://${wmsId}/{z}/{x}/{y}`] });
