@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import { chromiumPath } from '../scripts/chromium.mjs';
-import { median } from './figures.mjs';
+import { median, printRatio } from './figures.mjs';
 
 const rounds = 8;
 const tileCount = 100_000;
@@ -18,10 +18,8 @@ async function measureWriting(page) {
     times.app.push(packed.time);
     times.storage.push(await page.evaluate((size) => globalThis.archiveBench.stream(size), size));
   }
-  const [app, storage] = [median(times.app), median(times.storage)];
-  console.log(
-    `Writing ${tileCount} tiles: ${app.toFixed(0)} ms, the same ${(size / 1e6).toFixed(0)} MB in one stream ${storage.toFixed(0)} ms, ratio ${(app / storage).toFixed(2)} (aim: 2)`,
-  );
+  const stream = `the same ${(size / 1e6).toFixed(0)} MB in one stream`;
+  printRatio(`Writing ${tileCount} tiles`, [median(times.app), median(times.storage)], stream, 2);
 }
 
 /** What the page holds when all tiles are written: the directory, but no tiles. */
@@ -47,10 +45,8 @@ async function measureReading(page) {
     ([count, rounds]) => globalThis.archiveBench.read(count, rounds),
     [tileCount, rounds],
   );
-  const [app, reader] = ['app', 'reader'].map((name) => median(times.map((time) => time[name])));
-  console.log(
-    `Reading 500 tiles for the renderer: ${app.toFixed(0)} ms, the reader package alone ${reader.toFixed(0)} ms, ratio ${(app / reader).toFixed(2)} (aim: 1.5)`,
-  );
+  const medians = ['app', 'reader'].map((name) => median(times.map((time) => time[name])));
+  printRatio('Reading 500 tiles for the renderer', medians, 'the reader package alone', 1.5);
 }
 
 /** In a browser with a profile of its own: private windows write their files many times slower. */

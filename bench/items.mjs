@@ -1,5 +1,5 @@
 // How the app bears 10,000 map items: 6,000 markers, 3,000 lines of 50 points and 1,000 areas.
-import { median, viewport } from './figures.mjs';
+import { median, printRatio, viewport } from './figures.mjs';
 
 const rounds = 8;
 const itemCount = 10_000;
@@ -70,11 +70,6 @@ async function listLongTasks(page, act) {
     .map(({ tdur }) => tdur / 1000)
     .filter((time) => time > 50);
 }
-
-const printRatio = (label, [time, base], baseLabel, limit) =>
-  console.log(
-    `${label}: ${time.toFixed(0)} ms, ${baseLabel} ${base.toFixed(0)} ms, ratio ${(time / base).toFixed(2)} (aim: ${limit})`,
-  );
 
 const printLongTasks = (label, tasks) =>
   console.log(

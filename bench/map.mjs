@@ -1,5 +1,5 @@
 // How much the app adds to the bare renderer: both pages are measured in turns.
-import { median, viewport } from './figures.mjs';
+import { median, printRatio, viewport } from './figures.mjs';
 
 const rounds = 10;
 
@@ -80,10 +80,8 @@ export async function measureMap(browser, address) {
   }
 
   for (const [key, label] of Object.entries(labels)) {
-    const [app, bare] = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
-    console.log(
-      `${label}: app ${app.toFixed(0)} ms, bare renderer ${bare.toFixed(0)} ms, ratio ${(app / bare).toFixed(2)} (aim: ${limits[key]})`,
-    );
+    const times = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
+    printRatio(label, times, 'bare renderer', limits[key]);
   }
   for (const page of Object.values(pages)) await page.close();
 }

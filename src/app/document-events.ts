@@ -11,14 +11,12 @@ import { leaveLayerSheet } from '../map/picker/layers-panel';
 import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/drawing/tool-control';
 import { undoableSteps } from '../objects/drawing/tool-state';
 import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog';
-import { flushObjectsSave } from '../objects/store/persistence';
 import { initDrawer } from '../shell/drawer';
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);
   document.addEventListener('keydown', handleKey);
-  document.addEventListener('visibilitychange', () => document.hidden && flushObjectsSave());
   document.getElementById('mapTitle')?.addEventListener('change', ({ target }) => {
     const field = target as HTMLInputElement;
     settings.mapTitle = field.value.trim() ? field.value : 'Untitled Map';

@@ -7,6 +7,6 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 
 // Measuring, navigation and point info
-export const endMeasureTool = hook('endMeasureTool', nothing);
-export const closeBearingTool = hook('closeBearingTool', nothing);
-export const exitPointInfo = hook('exitPointInfo', nothing);
+export const endMeasureTool = hook(nothing);
+export const closeBearingTool = hook(nothing);
+export const exitPointInfo = hook(nothing);

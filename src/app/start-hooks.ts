@@ -8,43 +8,40 @@ const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
 // Map
-export const registerSlopeWmsProtocols = hook('registerSlopeWmsProtocols', nothing);
+export const registerSlopeWmsProtocols = hook(nothing);
 
 // Map items and saved maps
-export const loadSavedMaps = hook('loadSavedMaps', nothingLater);
-export const installPrintEntryPoints = hook('installPrintEntryPoints', nothing);
-export const sweepNativeStorage = hook('sweepNativeStorage', async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
+export const loadSavedMaps = hook(nothingLater);
+export const installPrintEntryPoints = hook(nothing);
+export const sweepNativeStorage = hook(async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
 
 // Overlays and conditions
-export const loadCustomSources = hook('loadCustomSources', nothing);
-export const renderCustomSources = hook('renderCustomSources', nothing);
-export const restoreCustomSources = hook('restoreCustomSources', nothing);
-export const restoreOverlayOrder = hook('restoreOverlayOrder', nothing);
-export const initPoiTiles = hook('initPoiTiles', nothingLater);
-export const setWindPlotOpacity = hook('setWindPlotOpacity', (_opacity: number): void => {});
-export const toggleWindPlot = hook('toggleWindPlot', (_on: boolean): void => {});
-export const followMapWithWindPlot = hook('followMapWithWindPlot', nothing);
-export const startWeatherBox = hook('startWeatherBox', nothing);
+export const loadCustomSources = hook(nothing);
+export const renderCustomSources = hook(nothing);
+export const restoreCustomSources = hook(nothing);
+export const restoreOverlayOrder = hook(nothing);
+export const initPoiTiles = hook(nothingLater);
+export const setWindPlotOpacity = hook((_opacity: number): void => {});
+export const toggleWindPlot = hook((_on: boolean): void => {});
+export const followMapWithWindPlot = hook(nothing);
+export const startWeatherBox = hook(nothing);
 
 // Account
-export const initAccount = hook('initAccount', nothingLater);
-export const startFeedbackQueueFlush = hook('startFeedbackQueueFlush', nothing);
-export const startAutoErrorReports = hook(
-  'startAutoErrorReports',
-  (_options: { version: string; platform: () => string }): void => {},
-);
-export const showAuthGate = hook('showAuthGate', nothingLater);
-export const isSignedIn = hook('isSignedIn', (): boolean => false);
-export const startFriendsPolling = hook('startFriendsPolling', nothing);
-export const startCloudSync = hook('startCloudSync', nothing);
+export const initAccount = hook(nothingLater);
+export const startFeedbackQueueFlush = hook(nothing);
+export const startAutoErrorReports = hook((_options: { version: string; platform: () => string }): void => {});
+export const showAuthGate = hook(nothingLater);
+export const isSignedIn = hook((): boolean => false);
+export const startFriendsPolling = hook(nothing);
+export const startCloudSync = hook(nothing);
 
 // Receivers and plugins
-export const initExternalGnssHotplug = hook('initExternalGnssHotplug', nothing);
-export const ensurePluginHost = hook('ensurePluginHost', nothing);
-export const deliverOutgoing = hook('deliverOutgoing', (_frame: unknown): void => {});
+export const initExternalGnssHotplug = hook(nothing);
+export const ensurePluginHost = hook(nothing);
+export const deliverOutgoing = hook((_frame: unknown): void => {});
 
 // Workspace
-export const initShortcutKeys = hook('initShortcutKeys', nothing);
-export const initSwipeToClose = hook('initSwipeToClose', nothing);
-export const installDeveloperConsole = hook('installDeveloperConsole', nothing);
-export const askFindYourMap = hook('askFindYourMap', nothing);
+export const initShortcutKeys = hook(nothing);
+export const initSwipeToClose = hook(nothing);
+export const installDeveloperConsole = hook(nothing);
+export const askFindYourMap = hook(nothing);

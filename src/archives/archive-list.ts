@@ -22,7 +22,7 @@ export const offlineArchives = (): ArchiveRecord[] => state.archives;
 export const areArchivesReadable = (): boolean => state.isReadable;
 
 /** Shows the loaded archives in the basemap picker and in the list of offline maps. */
-export const renderOfflineArchives = hook('renderOfflineArchives', (): void => {});
+export const renderOfflineArchives = hook((): void => {});
 
 /** Whoever adds, renames, moves or removes an archive runs this afterwards. */
 export async function loadOfflineArchives(): Promise<void> {

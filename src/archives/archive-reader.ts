@@ -55,6 +55,12 @@ export const mountedArchives = (): Map<string, MountedArchive> => state.mounted;
 
 export const getArchiveReadPath = (): ArchiveReadPath => state.readPath;
 
+/** From now on, the map's tiles of this archive come from this reader. */
+export function mountReader(key: string, archive: MountedArchive): void {
+  sharedPmtilesProtocol().add(archive.pmtiles);
+  state.mounted.set(key, archive);
+}
+
 /** How native archives are read: through the shell's plugin, or over its local route. They are opened anew. */
 export function setArchiveReadPath(mode: string): ArchiveReadPath {
   state.readPath = mode === 'http' ? 'http' : 'bridge';
@@ -101,8 +107,7 @@ async function openForDrawing(id: string): Promise<OpenArchive> {
     recordError(failure, 'archive-unreadable');
     throw failure;
   }
-  sharedPmtilesProtocol().add(archive.pmtiles);
-  state.mounted.set(id, archive);
+  mountReader(id, archive);
   return archive;
 }
 
@@ -156,8 +161,7 @@ export async function mountRemoteArchive(url: string, key: string): Promise<stri
   if (!state.mounted.has(key)) {
     const pmtiles = openReader(new NamedFetchSource(url, key));
     await pmtiles.getHeader();
-    sharedPmtilesProtocol().add(pmtiles);
-    state.mounted.set(key, { record: { fileName: key }, pmtiles });
+    mountReader(key, { record: { fileName: key }, pmtiles });
   }
   return tileUrlOf(key);
 }

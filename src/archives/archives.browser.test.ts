@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getErrorLog } from '../core/error-log';
 import { setHost } from '../core/host';
-import { fakeArchiveStore, MemoryFile } from '../testing/archive-files';
+import { fakeArchiveStore, MemoryFile, removeArchiveFiles } from '../testing/archive-files';
 import { makeArchiveRecord } from '../testing/archives';
 import { checkArchive } from './archive-check';
 import { archiveFolder, createArchiveFile, listPrivateArchiveFiles, opfsArchiveBytes } from './archive-files';
@@ -181,7 +181,7 @@ test('a write that fails leaves the old file as it was', async () => {
 
 test('archives are listed oldest first, renamed and deleted with their files', async () => {
   const files = async () => (await listPrivateArchiveFiles()).map(({ name }) => name).sort();
-  for (const { name } of await listPrivateArchiveFiles()) await (await archiveFolder()).removeEntry(name);
+  await removeArchiveFiles();
   const render = vi.fn();
   renderOfflineArchives.connect(render);
   await saveArchive('a', { importedAt: 2 });

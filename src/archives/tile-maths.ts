@@ -5,6 +5,9 @@ import type { ArchiveBounds } from './archive-record';
 export type TileAddress = { z: number; x: number; y: number };
 export type TilePlanEntry = TileAddress & { url: string };
 
+/** Tile columns and rows at one zoom, both ends included. */
+export type TileRect = { x0: number; x1: number; y0: number; y1: number };
+
 /** Both ends included. */
 export type TileArea = ArchiveBounds & { minZoom: number; maxZoom: number };
 
@@ -18,6 +21,17 @@ export function latToTileY(lat: number, z: number): number {
 }
 
 export const clampToGrid = (index: number, z: number): number => Math.min(2 ** z - 1, Math.max(0, index));
+
+export function tilesInBounds(bounds: ArchiveBounds, z: number): TileRect {
+  const column = (lon: number) => clampToGrid(lonToTileX(lon, z), z);
+  const row = (lat: number) => clampToGrid(latToTileY(lat, z), z);
+  return {
+    x0: column(bounds.minLon),
+    x1: column(bounds.maxLon),
+    y0: row(bounds.maxLat),
+    y1: row(bounds.minLat),
+  };
+}
 
 const worldHalf = 20037508.342789244; // m, half the width of the Web Mercator square
 
@@ -49,11 +63,9 @@ export function planTiles({ urlTemplate, ...area }: TileArea & { urlTemplate: st
   const plan: TilePlanEntry[] = [];
   if (area.minLon > area.maxLon) return plan;
   for (let z = area.minZoom; z <= area.maxZoom; z++) {
-    const right = clampToGrid(lonToTileX(area.maxLon, z), z);
-    const top = clampToGrid(latToTileY(area.maxLat, z), z);
-    const bottom = clampToGrid(latToTileY(area.minLat, z), z);
-    for (let x = clampToGrid(lonToTileX(area.minLon, z), z); x <= right; x++) {
-      for (let y = top; y <= bottom; y++) plan.push({ z, x, y, url: fillTileUrl(urlTemplate, { z, x, y }) });
+    const { x0, x1, y0, y1 } = tilesInBounds(area, z);
+    for (let x = x0; x <= x1; x++) {
+      for (let y = y0; y <= y1; y++) plan.push({ z, x, y, url: fillTileUrl(urlTemplate, { z, x, y }) });
     }
   }
   return plan;

@@ -5,7 +5,7 @@ import { hook } from './hook';
 type DeviceInformation = { deviceMemory?: number; connection?: { saveData?: boolean; effectiveType?: string } };
 
 /** The overlays on the map, the slope-angle layer included. */
-export const countActiveOverlays = hook('countActiveOverlays', (): number => 0);
+export const countActiveOverlays = hook((): number => 0);
 
 const deviceInformation = () => (globalThis.navigator ?? {}) as DeviceInformation;
 

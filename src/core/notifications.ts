@@ -1,5 +1,6 @@
 /** What happened while the user looked elsewhere: the app's inbox, and the notifications of the operating system. */
 import { recordError } from './error-log';
+import { formatClock } from './format-clock';
 import { host } from './host';
 import { formatDate } from './i18n/locale-formatting';
 import { moduleState } from './module-state';
@@ -71,7 +72,7 @@ export const notificationCenter = createNoticeInbox();
 /** The time of day, after the weekday when it wasn't today. */
 export function formatRecentTime(time: number, now = Date.now()): string {
   const date = new Date(time);
-  const clock = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  const clock = formatClock(date);
   const isToday = date.toDateString() === new Date(now).toDateString();
   return isToday ? clock : `${formatDate(date, { weekday: 'short' })} ${clock}`;
 }

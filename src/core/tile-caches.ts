@@ -11,6 +11,8 @@ export const READABLE_TILE_CACHE_NAME = 'quarlith-tiles-readable-v1';
 /** Sprites, glyphs, style documents and TileJSON files of other hosts. */
 export const VECTOR_CHROME_CACHE_NAME = 'quarlith-vector-chrome-v1';
 
+export const TILE_CACHES = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME];
+
 /** What a download has fetched so far; the download's id follows. */
 export const DOWNLOAD_CACHE_PREFIX = 'quarlith-dl-';
 

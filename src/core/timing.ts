@@ -1,5 +1,6 @@
 /** Waiting, and work that waits until the page has nothing better to do. */
 import { recordError } from './error-log';
+import { moduleState } from './module-state';
 
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -23,3 +24,16 @@ export function scheduleIdleTask(tag: string, task: () => unknown, delay = 12_00
 }
 
 export const yieldToIdle = (): Promise<void> => new Promise((resolve) => whenIdle(resolve, 80));
+
+/** Calls come in bursts: `run` answers all that come before the next frame at once. */
+export function oncePerFrame(run: () => void): () => void {
+  const state = moduleState(() => ({ isWaiting: false }));
+  return () => {
+    if (state.isWaiting) return;
+    state.isWaiting = true;
+    requestAnimationFrame(() => {
+      state.isWaiting = false;
+      run();
+    });
+  };
+}

@@ -10,38 +10,33 @@ import type { TakIdentity } from './store/assignments';
 import type { MapObject, ObjectId } from './store/map-object';
 
 // Team Sync, TAK links, cloud sync and plugins
-export const sendObjectToTeam = hook('sendObjectToTeam', (_item: MapObject): void => {});
-export const sendDeleteToTeam = hook('sendDeleteToTeam', (_id: ObjectId): void => {});
+export const sendObjectToTeam = hook((_item: MapObject): void => {});
+export const sendDeleteToTeam = hook((_id: ObjectId): void => {});
 /** Who the user is for their team. `Unknown` is the callsign of users who have not chosen one. */
-export const getOwnTakIdentity = hook(
-  'getOwnTakIdentity',
-  (): TakIdentity => ({ callsign: 'Unknown', team: settings.takTeam || 'Cyan' }),
-);
-export const nudgeCloudSync = hook('nudgeCloudSync', (): void => {});
-export const tellPluginsOfItems = hook('tellPluginsOfItems', (): void => {});
+export const getOwnTakIdentity = hook((): TakIdentity => ({ callsign: 'Unknown', team: settings.takTeam || 'Cyan' }));
+export const nudgeCloudSync = hook((): void => {});
+export const tellPluginsOfItems = hook((): void => {});
 
 // Navigation, tracks and terrain
-export const navigateToPoint = hook('navigateToPoint', (_point: LatLng, _name: string): void => {});
-export const navigateAlongLine = hook('navigateAlongLine', (_points: LatLng[], _name: string): void => {});
-export const openDirectionsTo = hook('openDirectionsTo', (_lat: number, _lng: number, _name: string): void => {});
-export const startTrackRecording = hook('startTrackRecording', (): void => {});
-export const showPointInfo = hook('showPointInfo', (_point: LatLng): void => {});
+export const navigateToPoint = hook((_point: LatLng, _name: string): void => {});
+export const navigateAlongLine = hook((_points: LatLng[], _name: string): void => {});
+export const openDirectionsTo = hook((_lat: number, _lng: number, _name: string): void => {});
+export const startTrackRecording = hook((): void => {});
+export const showPointInfo = hook((_point: LatLng): void => {});
 export type ProfiledLine = { points: LatLng[]; name: string; startedAt?: number | null; endedAt?: number | null };
-export const showElevationProfile = hook('showElevationProfile', (_line: ProfiledLine): void => {});
+export const showElevationProfile = hook((_line: ProfiledLine): void => {});
 
 // Export and printing
 /** Null for a kind that has no GeoJSON form. */
-export const objectToGeoJsonFeature = hook('objectToGeoJsonFeature', (_item: MapObject): Feature | null => null);
+export const objectToGeoJsonFeature = hook((_item: MapObject): Feature | null => null);
 export type AssignmentPrintContext = {
   title: string;
   periodName(item: MapObject): string;
   cluesFor(item: MapObject): MapObject[];
 };
 export const printAssignments = hook(
-  'printAssignments',
   async (_items: MapObject[], _context: AssignmentPrintContext): Promise<void> => {},
 );
 export const printIcs204 = hook(
-  'printIcs204',
   async (_items: MapObject[], _period: string, _cluesFor: AssignmentPrintContext['cluesFor']): Promise<void> => {},
 );

@@ -5,4 +5,4 @@
 import { hook } from '../core/hook';
 
 /** The bytes of the exported files that wait to be handed over. */
-export const exportsFolderSize = hook('exportsFolderSize', async (): Promise<number> => 0);
+export const exportsFolderSize = hook(async (): Promise<number> => 0);

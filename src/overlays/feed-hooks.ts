@@ -3,10 +3,10 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-export const loadEarthquakes = hook('loadEarthquakes', nothing);
-export const loadWildfirePerimeters = hook('loadWildfirePerimeters', nothing);
+export const loadEarthquakes = hook(nothing);
+export const loadWildfirePerimeters = hook(nothing);
 /** `force` loads even when it was asked for a moment ago. */
-export const loadFireHotspots = hook('loadFireHotspots', (_force: boolean): void => {});
-export const loadReservations = hook('loadReservations', nothing);
-export const loadHuntUnits = hook('loadHuntUnits', nothing);
-export const loadAvalancheForecast = hook('loadAvalancheForecast', nothing);
+export const loadFireHotspots = hook((_force: boolean): void => {});
+export const loadReservations = hook(nothing);
+export const loadHuntUnits = hook(nothing);
+export const loadAvalancheForecast = hook(nothing);

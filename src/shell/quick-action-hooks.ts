@@ -10,14 +10,14 @@ const nothing = (): void => {};
 // Location
 export type LocationFix = { coords: { latitude: number; longitude: number; accuracy: number }; timestamp: number };
 /** The latest position of the user. */
-export const ownPosition = hook('ownPosition', (): { getLatLng(): LatLng } | null => null);
-export const getCurrentFix = hook('getCurrentFix', async (): Promise<LocationFix> => {
+export const ownPosition = hook((): { getLatLng(): LatLng } | null => null);
+export const getCurrentFix = hook(async (): Promise<LocationFix> => {
   throw new Error('this build has no location');
 });
 /** Says so when a thing, such as a "Marker", was placed at an old position. */
-export const warnIfStaleFix = hook('warnIfStaleFix', (_fix: LocationFix, _placed: string): void => {});
-export const classifyLocationError = hook('classifyLocationError', (_error: unknown): string => 'unknown');
-export const showLocationProblem = hook('showLocationProblem', (_reason: string): void => {});
+export const warnIfStaleFix = hook((_fix: LocationFix, _placed: string): void => {});
+export const classifyLocationError = hook((_error: unknown): string => 'unknown');
+export const showLocationProblem = hook((_reason: string): void => {});
 
 // Saved maps
 export type MapSnapshot = { objects: unknown[] };
@@ -30,7 +30,7 @@ export type SavedMap = {
   data: MapSnapshot;
 };
 /** The list itself, changed in place. */
-export const savedMaps = hook('savedMaps', (): SavedMap[] => []);
-export const snapshotMap = hook('snapshotMap', (): MapSnapshot => ({ objects: [] }));
-export const persistSavedMaps = hook('persistSavedMaps', async (): Promise<void> => {});
-export const renderSavedMapsList = hook('renderSavedMapsList', nothing);
+export const savedMaps = hook((): SavedMap[] => []);
+export const snapshotMap = hook((): MapSnapshot => ({ objects: [] }));
+export const persistSavedMaps = hook(async (): Promise<void> => {});
+export const renderSavedMapsList = hook(nothing);

@@ -3,13 +3,7 @@
  * opened before an update goes on with the files of its version until it is closed.
  */
 import { APP_VERSION } from '../core/app-version';
-import {
-  APP_CACHE_PREFIX,
-  DOWNLOAD_CACHE_PREFIX,
-  READABLE_TILE_CACHE_NAME,
-  TILE_CACHE_NAME,
-  VECTOR_CHROME_CACHE_NAME,
-} from '../core/tile-caches';
+import { APP_CACHE_PREFIX, DOWNLOAD_CACHE_PREFIX, TILE_CACHES } from '../core/tile-caches';
 import { isOwnOrigin, isTileRequest } from './request-kind';
 import { worker } from './worker-scope';
 
@@ -19,8 +13,6 @@ declare const BUILD_SERIAL: string;
 
 export const APP_SHELL = APP_FILES;
 export const CACHE_NAME = `${APP_CACHE_PREFIX}${APP_VERSION}-${BUILD_SERIAL}`;
-
-const permanentCaches = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME];
 
 /** In the cache of a version: what it found when it took over. */
 const takeoverKey = '/__takeover';
@@ -81,7 +73,7 @@ export async function removeOldCaches(): Promise<void> {
   const names = await caches.keys();
   const versions = names.filter((name) => name.startsWith(APP_CACHE_PREFIX) && name !== CACHE_NAME);
   const isInUse = (name: string) =>
-    [CACHE_NAME, ...versions, ...permanentCaches].includes(name) || name.startsWith(DOWNLOAD_CACHE_PREFIX);
+    [CACHE_NAME, ...versions, ...TILE_CACHES].includes(name) || name.startsWith(DOWNLOAD_CACHE_PREFIX);
   await Promise.all(names.filter((name) => !isInUse(name)).map((name) => caches.delete(name)));
   const takeover: Takeover = { pages: (await listPages()).map(({ id }) => id), versions };
   await (await caches.open(CACHE_NAME)).put(takeoverKey, Response.json(takeover));
@@ -106,7 +98,7 @@ export async function tendAppCache(): Promise<void> {
 }
 
 /** Removes the app's own files from among the tiles, where they would never be renewed. */
-export async function _evictShippedAssetsFromPermanentCaches(names = permanentCaches): Promise<void> {
+export async function _evictShippedAssetsFromPermanentCaches(names = TILE_CACHES): Promise<void> {
   for (const name of names) {
     try {
       await evictOwnFiles(name);

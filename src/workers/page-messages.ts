@@ -1,19 +1,10 @@
 /** Answers what the pages ask of the worker by message. */
 import { errorText } from '../core/error-text';
-import {
-  DOWNLOAD_CACHE_PREFIX,
-  type MessageToPage,
-  type MessageToWorker,
-  READABLE_TILE_CACHE_NAME,
-  TILE_CACHE_NAME,
-  VECTOR_CHROME_CACHE_NAME,
-} from '../core/tile-caches';
+import { DOWNLOAD_CACHE_PREFIX, type MessageToPage, type MessageToWorker, TILE_CACHES } from '../core/tile-caches';
 import { cacheTilesForArea } from './area-caching';
 import { broadcast, estimateResponseBytes, setTileStorePause, tileStorePaused } from './stored-tiles';
 import { countEmptyTiles, countInflight } from './tile-fetch';
 import { tileStats } from './tile-stats';
-
-const tileCaches = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME];
 
 async function getCacheSize(name: string): Promise<number> {
   const cache = await caches.open(name);
@@ -27,7 +18,7 @@ async function getCacheSize(name: string): Promise<number> {
 
 async function getTileCacheSize(): Promise<number> {
   const names = await caches.keys();
-  const counted = names.filter((name) => tileCaches.includes(name) || name.startsWith(DOWNLOAD_CACHE_PREFIX));
+  const counted = names.filter((name) => TILE_CACHES.includes(name) || name.startsWith(DOWNLOAD_CACHE_PREFIX));
   const sizes = await Promise.all(counted.map(getCacheSize));
   return sizes.reduce((sum, size) => sum + size, 0);
 }
@@ -47,7 +38,7 @@ export async function answerMessage(message: MessageToWorker | null): Promise<Me
     case 'CACHE_TILES':
       return message.bounds && message.zoomLevels && message.tileUrl ? cacheTiles(message) : undefined;
     case 'CLEAR_TILE_CACHE':
-      await Promise.all(tileCaches.map((name) => caches.delete(name)));
+      await Promise.all(TILE_CACHES.map((name) => caches.delete(name)));
       await broadcast({ type: 'TILE_CACHE_CLEARED' });
       return { type: 'CLEAR_DONE' };
     case 'TILE_STORE_PAUSE': {

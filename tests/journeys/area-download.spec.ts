@@ -2,11 +2,7 @@ import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { PMTiles } from 'pmtiles';
 import type { ArchiveRecord } from '../../src/archives/archive-record';
 import { planTiles } from '../../src/archives/tile-maths';
-
-const picture = Buffer.from(
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
-  'base64',
-);
+import { answerWithTile, chooseBasemap, openApp, redTile } from './steps';
 
 const tileName = (address: string): string => address.match(/\d+\/\d+\/\d+/)?.[0] ?? '';
 
@@ -17,21 +13,13 @@ async function serveTiles(context: BrowserContext, limit = Number.POSITIVE_INFIN
   await context.unroute(tiles);
   await context.route(tiles, async (route) => {
     if (answered++ >= limit) return;
-    const body = Buffer.concat([picture, Buffer.from(tileName(route.request().url()))]);
-    await route.fulfill({ body, contentType: 'image/png', headers: { 'Access-Control-Allow-Origin': '*' } });
+    const body = Buffer.concat([redTile, Buffer.from(tileName(route.request().url()))]);
+    await answerWithTile(route, body);
   });
 }
 
-async function openApp(page: Page): Promise<void> {
-  await page.goto('/');
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded() ?? false')).toBe(true);
-}
-
 async function startDownload(page: Page): Promise<void> {
-  await page.locator('#btnLayers').click();
-  await page.getByTitle('Change base layer').click();
-  await page.getByRole('option', { name: 'OpenTopoMap' }).click();
-  await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('topo');
+  await chooseBasemap(page, 'OpenTopoMap', 'topo');
   await page.keyboard.press('Escape');
   await page.locator('#btnMenu').click();
   await page.locator('[data-click="startAreaSelect"]').click();
@@ -87,6 +75,6 @@ test('an area download that is cut off by closing the page goes on at the next s
   expect(record.sourceMeta).toMatchObject({ planned: plan.length, written: plan.length, dropped: 0 });
   for (const { z, x, y, url } of plan) {
     const tile = Buffer.from((await archive.getZxy(z, x, y))?.data ?? new ArrayBuffer(0));
-    expect(tile.subarray(picture.length).toString()).toBe(url);
+    expect(tile.subarray(redTile.length).toString()).toBe(url);
   }
 });

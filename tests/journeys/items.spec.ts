@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
+import { addMarker, chooseTool, openApp, saveItem } from './steps';
 
 /** Names of the items that the map shows. */
 const drawnItems = (page: Page): Promise<string[]> =>
@@ -13,24 +14,11 @@ const isSaved = (page: Page, name: string) => page.getByRole('listitem').filter(
 /** The map takes up a movement at its next frame, which a slow machine may draw only after the gesture has ended. */
 const nextFrame = (page: Page) => page.evaluate('new Promise((resolve) => requestAnimationFrame(() => resolve(true)))');
 
-async function chooseTool(page: Page, name: string): Promise<void> {
-  await page.locator('#btnAdd').click();
-  await page.locator('#addObjMenu').getByRole('button', { name, exact: true }).click();
-}
-
-async function addMarker(page: Page, name: string): Promise<void> {
-  await chooseTool(page, 'Marker');
-  await page.locator('#edName').fill(name);
-  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
-  await expect(page.locator('#editDialog')).toBeHidden();
-}
-
 test('what is drawn is there after a reload without a network, and a deletion can be undone', async ({
   page,
   context,
 }) => {
-  await page.goto('/');
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await openApp(page);
   await page.evaluate('navigator.serviceWorker.ready.then(() => true)');
   await addMarker(page, 'Base camp');
 
@@ -46,8 +34,7 @@ test('what is drawn is there after a reload without a network, and a deletion ca
   }
   await expect(page.locator('#drawingStatus')).toContainText('3 points');
   await page.getByRole('button', { name: 'Done' }).click();
-  await page.locator('#edName').fill('Ridge');
-  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
+  await saveItem(page, 'Ridge');
   await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
 
   await context.setOffline(true);
@@ -63,21 +50,16 @@ test('what is drawn is there after a reload without a network, and a deletion ca
 });
 
 test('an item saved right before the page closes is there at the next start', async ({ page }) => {
-  await page.goto('/');
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await openApp(page);
   await chooseTool(page, 'Marker');
-  await page.locator('#edName').fill('Last camp');
-  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
+  await saveItem(page, 'Last camp');
   await page.reload();
   await expect.poll(() => drawnItems(page)).toEqual(['Last camp']);
 });
 
 test('items made in two open pages are all there in both', async ({ page, context }) => {
   const other = await context.newPage();
-  for (const each of [page, other]) {
-    await each.goto('/');
-    await expect.poll(() => each.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
-  }
+  for (const each of [page, other]) await openApp(each);
   await addMarker(page, 'North team');
   await addMarker(other, 'South team');
   for (const each of [page, other]) {
@@ -96,8 +78,7 @@ test('on a phone, the taps and drags of a drawing leave the map where it is', as
   const readCamera = () => page.evaluate('[_quarlMap.getZoom(), _quarlMap.getCenter().toString()]');
   const bar = page.locator('#drawingStatus');
   const dialog = page.locator('#editDialog');
-  await page.goto('/');
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await openApp(page);
   const camera = await readCamera();
 
   await chooseTool(page, 'Line');
@@ -128,8 +109,7 @@ test('on a phone, the taps and drags of a drawing leave the map where it is', as
 });
 
 test('beside the dialog of a new item the map can be moved, and a click there closes the dialog', async ({ page }) => {
-  await page.goto('/');
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded()')).toBe(true);
+  await openApp(page);
   await chooseTool(page, 'Marker');
   await expect(page.locator('#editDialog')).toBeVisible();
   const readCentre = () => page.evaluate('_quarlMap.getCenter().toString()');

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
+import { chooseBasemap } from './steps';
 
 /** The layers of the style that have something to show in the view. */
 const drawnLayers = (page: Page): Promise<string[]> =>
@@ -25,10 +26,7 @@ test('the chosen basemap and the place are there at the next start', async ({ pa
   await page.mouse.move(400, 200);
   await page.mouse.wheel(0, 900);
   await expect.poll(() => page.evaluate('_quarlMap.getZoom()')).toBeLessThan(3.5);
-  await page.locator('#btnLayers').click();
-  await page.getByTitle('Change base layer').click();
-  await page.getByRole('option', { name: 'VersaTiles Graybeard' }).click();
-  await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('vector:vt-graybeard');
+  await chooseBasemap(page, 'VersaTiles Graybeard', 'vector:vt-graybeard');
   await expect(page.getByTitle('Change base layer')).toContainText('VersaTiles Graybeard');
   const readPlace = () => page.evaluate('[_quarlMap.getCenter().lng.toFixed(6), _quarlMap.getZoom().toFixed(6)]');
   const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';

@@ -1,4 +1,5 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { answerWithTile, chooseBasemap, waitForMap } from './steps';
 
 /** One green pixel, which the map stretches over each tile. */
 const greenTile = Buffer.from(
@@ -7,16 +8,13 @@ const greenTile = Buffer.from(
 );
 const tileService = 'https://*.tile.openstreetmap.org/**';
 
-const serveTiles = (context: BrowserContext) =>
-  context.route(tileService, (route) =>
-    route.fulfill({ body: greenTile, contentType: 'image/png', headers: { 'Access-Control-Allow-Origin': '*' } }),
-  );
+const serveTiles = (context: BrowserContext) => context.route(tileService, (route) => answerWithTile(route, greenTile));
 
 const expectKey = (page: Page, key: RegExp) => expect.poll(() => page.evaluate('__quarlBaseKey()')).toMatch(key);
 
 /** What the map shows near its middle, beside the crosshair and the panels. */
 async function readColour(page: Page): Promise<string> {
-  await expect.poll(() => page.evaluate('globalThis._quarlMap?.loaded() ?? false')).toBe(true);
+  await waitForMap(page);
   const picture = await page.screenshot({ clip: { x: 560, y: 200, width: 2, height: 2 } });
   return picture.toString('base64');
 }
@@ -34,10 +32,7 @@ test('an area framed on the map is downloaded, and is the map when the network i
   await serveTiles(context);
   await page.goto('/');
   const empty = await readColour(page);
-  await page.locator('#btnLayers').click();
-  await page.getByTitle('Change base layer').click();
-  await page.getByRole('option', { name: 'OpenStreetMap', exact: true }).click();
-  await expectKey(page, /^osm$/);
+  await chooseBasemap(page, 'OpenStreetMap', 'osm');
   await page.getByRole('button', { name: 'Save this area for offline use' }).click();
   await expect.poll(() => readColour(page)).not.toBe(empty);
 

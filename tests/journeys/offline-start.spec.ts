@@ -1,28 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
 import sirv from 'sirv';
-
-const isMapDrawn = (page: Page) => page.evaluate('globalThis._quarlMap?.loaded() ?? false');
+import { addMarker, answerWithTile, chooseBasemap, redTile, waitForMap } from './steps';
 
 /** From here on, the service worker answers the page. */
-async function openApp(page: Page, address = '/'): Promise<void> {
-  await page.goto(address);
+async function openWithWorker(page: Page): Promise<void> {
+  await page.goto('/');
   await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
-  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await waitForMap(page);
 }
-
-const redDot = Buffer.from(
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
-  'base64',
-);
-
-/** Every tile of the service is red. */
-const serveTiles = (context: BrowserContext, pattern: string) =>
-  context.route(pattern, (route) =>
-    route.fulfill({ body: redDot, contentType: 'image/png', headers: { 'Access-Control-Allow-Origin': '*' } }),
-  );
 
 /** What the map shows beside the controls. */
 const readColour = (page: Page): Promise<string> =>
@@ -30,15 +18,12 @@ const readColour = (page: Page): Promise<string> =>
 
 test('tiles seen once are on the map at the next start, without a network', async ({ page, context }) => {
   const tiles = 'https://*.tile.opentopomap.org/**';
-  await serveTiles(context, tiles);
-  await openApp(page);
+  await context.route(tiles, (route) => answerWithTile(route, redTile));
+  await openWithWorker(page);
   const before = await readColour(page);
-  await page.locator('#btnLayers').click();
-  await page.getByTitle('Change base layer').click();
-  await page.getByRole('option', { name: 'OpenTopoMap' }).click();
-  await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe('topo');
+  await chooseBasemap(page, 'OpenTopoMap', 'topo');
   await page.keyboard.press('Escape');
-  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await waitForMap(page);
   let red = before;
   const hasFadedIn = async (): Promise<boolean> => {
     const last = red;
@@ -51,7 +36,7 @@ test('tiles seen once are on the map at the next start, without a network', asyn
   await context.unroute(tiles);
   await context.setOffline(true);
   await page.reload();
-  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await waitForMap(page);
   await expect.poll(() => readColour(page)).toBe(red);
   await expect.poll(() => page.evaluate('quarlTileStats().then((stats) => stats.servedFromCache)')).toBeGreaterThan(0);
 });
@@ -59,14 +44,10 @@ test('tiles seen once are on the map at the next start, without a network', asyn
 test('without a network the map is where it was, with its names and the user’s items', async ({ page, context }) => {
   const listDrawn = (layers: string) =>
     page.evaluate(`_quarlMap.queryRenderedFeatures().filter(({ layer }) => ${layers}).map(({ layer }) => layer.id)`);
-  await openApp(page);
+  await openWithWorker(page);
   await page.mouse.move(300, 200);
   await page.mouse.wheel(0, 600);
-  await page.locator('#btnAdd').click();
-  await page.locator('#addObjMenu').getByRole('button', { name: 'Marker', exact: true }).click();
-  await page.locator('#edName').fill('Base camp');
-  await page.locator('#editDialog').getByRole('button', { name: 'Save' }).click();
-  await expect(page.locator('#editDialog')).toBeHidden();
+  await addMarker(page, 'Base camp');
   const readPlace = () =>
     page.evaluate('[..._quarlMap.getCenter().toArray(), _quarlMap.getZoom()].map((n) => n.toFixed(4))');
   const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';
@@ -75,7 +56,7 @@ test('without a network the map is where it was, with its names and the user’s
 
   await context.setOffline(true);
   await page.reload();
-  await expect.poll(() => isMapDrawn(page)).toBe(true);
+  await waitForMap(page);
   expect(await readPlace()).toEqual(place);
   await expect
     .poll(() => listDrawn("layer.source === 'versatiles-shortbread' && layer.type === 'symbol'"))

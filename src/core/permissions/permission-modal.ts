@@ -22,7 +22,7 @@ import {
 } from './permission-states';
 
 /** The next start of a location feature asks the device again. */
-export const resetLocationPreflight = hook('resetLocationPreflight', (): void => {});
+export const resetLocationPreflight = hook((): void => {});
 
 const state = moduleState(() => ({
   isOpen: false,

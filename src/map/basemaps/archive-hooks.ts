@@ -1,4 +1,4 @@
 import { hook } from '../../core/hook';
 
 /** Opens a saved map as the basemap and moves the view there. */
-export const useOfflineArchive = hook('useOfflineArchive', async (_id: string): Promise<void> => {});
+export const useOfflineArchive = hook(async (_id: string): Promise<void> => {});

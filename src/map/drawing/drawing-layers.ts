@@ -185,6 +185,18 @@ export function raiseLayers(map: AnyMap, layerIds: readonly string[]): void {
   for (const id of layerIds) runIgnoringFailure(() => map?.getLayer(id) && map.moveLayer(id));
 }
 
+/**
+ * Puts the present ones directly below `above`, or on top, the last one highest. When they are there already, nothing is
+ * moved: after every move the map places all its labels again.
+ */
+export function placeLayers(map: MapView, layerIds: readonly string[], above?: string): void {
+  const order = map.getLayersOrder();
+  const present = layerIds.filter((id) => order.includes(id));
+  const end = above ? order.indexOf(above) : order.length;
+  if (order.slice(end - present.length, end).join() === present.join()) return;
+  for (const id of present) runIgnoringFailure(() => map.moveLayer(id, above));
+}
+
 function runIgnoringFailure(run: () => unknown): void {
   try {
     run();

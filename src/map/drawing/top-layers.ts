@@ -2,7 +2,7 @@
 import type { GeoJSON } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import { currentMap } from '../map-view';
-import { type DrawingLayer, raiseLayers, upsertGlOverlay } from './drawing-layers';
+import { type DrawingLayer, placeLayers, upsertGlOverlay } from './drawing-layers';
 
 /** From the bottom to the top. */
 export const topLayerOrder = [
@@ -23,13 +23,9 @@ export const topLayerOrder = [
   'print-cover-line',
 ];
 
-/** Leaves them alone when they are on top, since the map places all its labels again after every move. */
 export function raiseTopLayers(): void {
   const map = currentMap();
-  const order = map?.getLayersOrder() ?? [];
-  const present = topLayerOrder.filter((id) => order.includes(id));
-  const top = order.slice(order.length - present.length);
-  if (present.some((id, index) => id !== top[index])) raiseLayers(map, present);
+  if (map) placeLayers(map, topLayerOrder);
 }
 
 /** For what follows the pointer or the map: once it is there, only its data changes. */

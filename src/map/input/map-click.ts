@@ -87,6 +87,5 @@ function queryLayers(map: ClickableMap, place: Area | MapMouseEvent['point'], la
 
 /** The renderer doesn't zoom when the double click has ended a drawing or a measurement, or opened the new item. */
 export function handleMapDoubleClick(event: Pick<MapMouseEvent, 'preventDefault'>): void {
-  const tool = features.activeTool();
-  if (tool ? features.finishTool(tool) : features.clickBesideEditor()) event.preventDefault();
+  if (features.activeTool() ? features.finishTool() : features.clickBesideEditor()) event.preventDefault();
 }

@@ -2,7 +2,7 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
-import { addStyleLayer, removeGlOverlay } from '../drawing/drawing-layers';
+import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-layers';
 import { topLayerOrder } from '../drawing/top-layers';
 import { currentMap, type LayerFacade, type MapView } from '../map-view';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
@@ -42,7 +42,8 @@ function renderOverlayLayers(map: MapView): void {
     runForOverlay(key, () => drawOverlay(map, drawing, layer.getOpacity(), before.get(key)));
     if ('_isGeoJsonOverlay' in layer) layer._applyOpacity = syncOverlays;
   }
-  putInOrder(map, [...drawings.values()].flatMap(layerIds));
+  const lowestTopLayer = map.getLayersOrder().find((id) => topLayerOrder.includes(id));
+  placeLayers(map, [...drawings.values()].flatMap(layerIds), lowestTopLayer);
   _syncRasterFadeDurations();
 }
 
@@ -74,16 +75,6 @@ function drawOverlay(map: MapView, drawing: OverlayDrawing, opacity: number, pre
     if (map.getLayer(id)) setLayerOpacityByType(id, type, opacity, paint);
     else addStyleLayer(map, { ...layer, paint: { ...paint, ...opacityPaint(type, opacity, paint) } } as typeof layer);
   }
-}
-
-/** Directly below the lowest of the app's own layers. */
-function putInOrder(map: MapView, ids: string[]): void {
-  const order = map.getLayersOrder();
-  const above = order.find((id) => topLayerOrder.includes(id));
-  const drawn = ids.filter((id) => order.includes(id));
-  const end = above ? order.indexOf(above) : order.length;
-  if (order.slice(end - drawn.length, end).join() === drawn.join()) return;
-  for (const id of drawn) map.moveLayer(id, above);
 }
 
 type SyncedLayer = LayerFacade & { _isSynced?: boolean };

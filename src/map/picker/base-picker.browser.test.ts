@@ -3,7 +3,6 @@ import { eventually } from '../../testing/eventually';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { offlineArchives } from '../../archives/archive-list';
-import { unansweredHooks } from '../../core/hook';
 import { addPageActions, bindControls } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
 import { isPanelOpen } from '../../core/sheets';
@@ -94,7 +93,6 @@ test('arrow keys move through the pictures, up and down within a column', () => 
 });
 
 test('maps can be laid over the basemap only once the overlay stack is there', () => {
-  unansweredHooks.add('addStackLayerFromSelect');
   renderBaseLayerStack();
   expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeUndefined();
   addStackLayerFromSelect.connect(async () => {});

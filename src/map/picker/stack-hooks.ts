@@ -13,25 +13,25 @@ export type MenuGroup = {
 
 // The overlay stack
 /** The keys of the overlays, the lowest first; not all of them are on the map. */
-export const overlayStack = hook('overlayStack', (): string[] => settings.overlayOrder ?? []);
+export const overlayStack = hook((): string[] => settings.overlayOrder ?? []);
 /** Also draws the overlays and the layers panel again. */
-export const addToOverlayOrder = hook('addToOverlayOrder', (_key: string): void => {});
+export const addToOverlayOrder = hook((_key: string): void => {});
 /**
  * The layers that aren't in the catalogue: terrain shadings, the user's own sources, and saved maps and basemaps laid
  * over the basemap. They are drawn in this order until the stack has them.
  */
-export const otherOverlays = hook('otherOverlays', (): [key: string, layer: TileLayer | GeoJsonOverlay][] => []);
-export const isOverlayOnMap = hook('isOverlayOnMap', (_key: string): boolean => false);
-export const overlayOpacityPercent = hook('overlayOpacityPercent', (_key: string): number => 100);
-export const stackSetOpacity = hook('stackSetOpacity', (_key: string, _percent: number): void => {});
-export const stackToggleOff = hook('stackToggleOff', (_key: string): void => {});
+export const otherOverlays = hook((): [key: string, layer: TileLayer | GeoJsonOverlay][] => []);
+export const isOverlayOnMap = hook((_key: string): boolean => false);
+export const overlayOpacityPercent = hook((_key: string): number => 100);
+export const stackSetOpacity = hook((_key: string, _percent: number): void => {});
+export const stackToggleOff = hook((_key: string): void => {});
 /** Asks for a missing provider key first. */
-export const addStackLayerFromSelect = hook('addStackLayerFromSelect', async (_key: string): Promise<void> => {});
+export const addStackLayerFromSelect = hook(async (_key: string): Promise<void> => {});
 
 // The other entries of the layer catalogue
-export const overlayGroups = hook('overlayGroups', (): MenuGroup[] => []);
-export const renderOverlayCatalog = hook('renderOverlayCatalog', nothing);
-export const styleTweakGroups = hook('styleTweakGroups', (): MenuGroup[] => []);
-export const isStyleTweakActive = hook('isStyleTweakActive', (_key: string): boolean => false);
-export const toggleStyleTweak = hook('toggleStyleTweak', (_key: string): void => {});
-export const renderStyleTweakList = hook('renderStyleTweakList', nothing);
+export const overlayGroups = hook((): MenuGroup[] => []);
+export const renderOverlayCatalog = hook(nothing);
+export const styleTweakGroups = hook((): MenuGroup[] => []);
+export const isStyleTweakActive = hook((_key: string): boolean => false);
+export const toggleStyleTweak = hook((_key: string): void => {});
+export const renderStyleTweakList = hook(nothing);

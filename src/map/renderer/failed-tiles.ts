@@ -1,11 +1,11 @@
 /** Remembers the tiles and tile sources that didn't load, so that they are asked for again when the network is back. */
 import type { ErrorEvent, VectorTileSource } from 'maplibre-gl';
+import type { TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { currentMap } from '../map-view';
 import { reloadTiles } from './renderer-internals';
-import type { TileAddress } from './tile-rects';
 
 /** The renderer's error event names the tile's source, and the tile itself. */
 type TileErrorEvent = ErrorEvent & { sourceId?: string; tile?: { tileID?: { canonical?: TileAddress } } };

@@ -2,11 +2,11 @@
  * Settings of the renderer that it doesn't offer: this module and the tile halo are the only ones that reach into it.
  * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
  */
+import type { TileAddress } from '../../archives/tile-maths';
 import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
 import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
 import { rasterFadeMs } from './raster-tile-size';
-import type { TileAddress } from './tile-rects';
 
 type Tile = { state: string; tileID: { canonical: TileAddress } };
 

@@ -1,9 +1,5 @@
 /** Rectangles of tiles, and the order in which a prefetch takes them: from the middle of the view outward. */
-
-/** Tile columns and rows at one zoom, both ends included. */
-export type TileRect = { x0: number; x1: number; y0: number; y1: number };
-
-export type TileAddress = { z: number; x: number; y: number };
+import type { TileAddress, TileRect } from '../../archives/tile-maths';
 
 /** `buf` rings around the rectangle; `maxIdx` is the largest column and row at this zoom. */
 export type RingLevel = { z: number; rect: TileRect; buf: number; maxIdx: number };

@@ -10,7 +10,7 @@ import { haversineDistance } from '../../map/lat-lng-bounds';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { areaColor, clueColor, defaultObjectColor, highlightColor, highlightFillOpacity } from '../store/item-colors';
 import { isSamePlace } from './screen-line';
-import { armTool, redrawSketch, resetDrawingTools } from './tool-control';
+import { armTool, redrawSketch, resetDrawingTools, sketchTo } from './tool-control';
 import { activeMode, neededPoints, sketch, type ToolMode } from './tool-state';
 import { bearingStatusText, drawingStatusText, sketchReadout } from './tool-texts';
 
@@ -24,11 +24,6 @@ export function placeMarkerOrClue(type: 'marker' | 'clue', latlng: LatLng): void
 }
 
 // Lines and areas
-
-function addSketchPoint(point: LatLng): void {
-  sketch.draftPoints.push(point);
-  redrawSketch();
-}
 
 /** Done: opens the new item, or drops a sketch that is too short for one. */
 export function finishDrawnShape(): void {
@@ -69,7 +64,7 @@ const shapeTool = (icon: string, shape: string, isArea: boolean): ToolMode => ({
   shape,
   isArea,
   hint: drawingStatusText,
-  click: addSketchPoint,
+  click: sketchTo,
   finish: finishDrawnShape,
   readout: sketchReadout,
 });

@@ -84,7 +84,7 @@ export function updateDrawingReadout(pointer: LatLng): void {
   if (text) showDrawingStatus(text);
 }
 
-/** A point drawn by moving the pointer with Shift held. */
+/** Adds a point: that of a click, or of the pointer moving with Shift held. */
 export function sketchTo(point: LatLng): void {
   sketch.draftPoints.push(point);
   redrawSketch();

@@ -3,21 +3,21 @@ import { parseCoordinateText } from '../../core/geo/coordinate-parse';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { defaultPointSymbols } from '../../core/icons';
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../core/page-actions';
 import { closePanel, isPanelOpen, openPanelOver } from '../../core/sheets';
 import { navigateAlongLine, showElevationProfile } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
+import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
 import { commitChange } from '../store/local-changes';
 import { isAssignmentKind, kindTitle, type MapObject, type NewMapObject } from '../store/map-object';
-import { createMapObject, findFolder, findObject, objectFolders } from '../store/object-store';
+import { addToFolder, findFolder, findObject, objectFolders } from '../store/object-store';
 import { readAssignment, showAssignment } from './assignment-section';
 import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
 import { readClue, showClue } from './clue-section';
 import { control, element } from './form-elements';
-import { itemStyle, onItemStyleChange, startItemStyle } from './item-style';
+import { changeItemStyle, itemStyle, onItemStyleChange } from './item-style';
 import { closeEditStyle } from './style-editor';
 import './edit-dialog.css';
 
@@ -59,9 +59,9 @@ export function openObjectEditor(record: NewMapObject): void {
 function startStyle({ type, color, pinIcon, iconSize }: NewMapObject): void {
   state.firstColor = normalizeHexColor(color, type === 'highlight' ? highlightColor : defaultObjectColor);
   onItemStyleChange(showSwatch);
-  startItemStyle(type, {
+  changeItemStyle({
     color: state.firstColor,
-    pinIcon: hasPin(type) ? pinIcon || (defaultPointSymbols.get(type) ?? null) : null,
+    pinIcon: hasPin(type) ? pinIconOf(type, pinIcon) : null,
     iconSize: Number(iconSize) || 1,
   });
 }
@@ -138,7 +138,7 @@ export function saveEditDialog(): void {
   const stored = record.id ? findObject(record.id) : undefined;
   const changed: MapObject[] = [];
   if (stored) changed.push(Object.assign(stored, readForm(stored)));
-  else if (!record.id) changed.push(createMapObject({ ...record, ...readForm(record) }));
+  else if (!record.id) changed.push(addToFolder({ ...record, ...readForm(record) }));
   closeEditDialog();
   void commitChange({ changed });
 }

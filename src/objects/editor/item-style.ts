@@ -8,19 +8,10 @@ export type ItemStyle = { color: string; pinIcon: string | null; iconSize: numbe
 
 const state = moduleState(() => ({
   style: { color: defaultObjectColor, pinIcon: null, iconSize: 1 } as ItemStyle,
-  type: 'marker',
   listeners: new Set<() => void>(),
 }));
 
 export const itemStyle = (): Readonly<ItemStyle> => state.style;
-/** The kind of the edited item. */
-export const styledKind = (): string => state.type;
-
-/** The edit dialog sets the whole style of the item that it opens on. */
-export function startItemStyle(type: string, style: ItemStyle): void {
-  state.type = type;
-  changeItemStyle(style);
-}
 
 /** Shows on the map too, where a new marker has a preview. */
 export function changeItemStyle(changes: Partial<ItemStyle>): void {

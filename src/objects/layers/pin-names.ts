@@ -1,4 +1,5 @@
 /** The names under which the map knows the images of point items. Items that look the same share one. */
+import { defaultPointSymbols } from '../../core/icons';
 import { moduleState } from '../../core/module-state';
 import { pointSymbols } from '../editor/pin-catalog';
 import { normalizeHexColor } from '../store/item-colors';
@@ -6,12 +7,12 @@ import type { MapObject } from '../store/map-object';
 import { isPhotoDataUrl } from '../store/photo';
 
 const symbolIds = new Set(pointSymbols.map(({ id }) => id));
-const defaultPins = new Map([['clue', 'alert']]);
 
 /** Drawn in the item's colour; any other pin is a picture. */
 export const isPointSymbol = (pin: string): boolean => symbolIds.has(pin);
 
-export const pinIconOf = (type: string, pin?: string | null): string => pin || (defaultPins.get(type) ?? 'pt_dot');
+export const pinIconOf = (type: string, pin?: string | null): string =>
+  pin || (defaultPointSymbols.get(type) ?? 'pt_dot');
 
 const colorDigits = (color: unknown): string => normalizeHexColor(color).slice(1).toLowerCase();
 

@@ -4,6 +4,7 @@
  */
 import { draw, html, repeat, type TemplateResult } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
+import { oncePerFrame } from '../../core/timing';
 import { periodOf } from '../store/search-periods';
 import { entryKey, type ListEntry } from './list-entries';
 import { entryContent, periodColor } from './list-rows';
@@ -11,7 +12,7 @@ import { entryContent, periodColor } from './list-rows';
 /** Drawn above and below the view, for the next moment of scrolling and for the Tab key. */
 const spareRows = 6;
 
-const state = moduleState(() => ({ entries: [] as ListEntry[], isDrawingSoon: false }));
+const state = moduleState(() => ({ entries: [] as ListEntry[] }));
 
 const listElement = (): HTMLElement | null => document.getElementById('objectsList');
 
@@ -35,15 +36,10 @@ export function showEntries(entries: ListEntry[]): void {
   drawRows(list);
 }
 
-function drawSoon(): void {
-  if (state.isDrawingSoon) return;
-  state.isDrawingSoon = true;
-  requestAnimationFrame(() => {
-    state.isDrawingSoon = false;
-    const list = listElement();
-    if (list && state.entries.length > 0) drawRows(list);
-  });
-}
+const drawSoon = oncePerFrame(() => {
+  const list = listElement();
+  if (list && state.entries.length > 0) drawRows(list);
+});
 
 /** The row that has the focus stays on the page, wherever the list is scrolled. */
 function drawRows(list: HTMLElement): void {

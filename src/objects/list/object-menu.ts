@@ -1,6 +1,7 @@
 /** The menu of an item in the list. */
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
+import { handleMenuKey } from '../../core/menu-keys';
 import { moduleState } from '../../core/module-state';
 import { closePanel } from '../../core/sheets';
 import { showToast } from '../../core/toasts';
@@ -100,7 +101,7 @@ export function openObjectMenu(id: unknown, anchor: HTMLElement): void {
   `;
   draw(menu, html`${menuEntries(item).map(entry)}`);
   menu.setAttribute('aria-label', item.name);
-  menu.addEventListener('keydown', handleMenuKey);
+  menu.addEventListener('keydown', handleKey);
   menu.classList.add('open');
 
   const { top, right, bottom } = anchor.getBoundingClientRect();
@@ -131,19 +132,9 @@ export function closeObjectMenu(): void {
   state.anchor = null;
 }
 
-function handleMenuKey(event: KeyboardEvent): void {
-  if (event.key === 'Escape' || event.key === 'Tab') {
-    closeObjectMenu();
-  } else {
-    const entries = [...document.querySelectorAll<HTMLElement>('#objCtxMenu button')];
-    const place = entries.indexOf(document.activeElement as HTMLElement);
-    const next = { ArrowDown: place + 1, ArrowUp: place - 1, Home: 0, End: -1 }[event.key];
-    if (next === undefined) return;
-    entries.at(next % entries.length)?.focus();
-  }
-  // The page's own Escape would close the panel too.
-  event.preventDefault();
-  event.stopPropagation();
+/** One function for every opening: the menu's element keeps its listeners. */
+function handleKey(event: KeyboardEvent): void {
+  handleMenuKey(event, event.currentTarget as HTMLElement, closeObjectMenu);
 }
 
 function chooseAction(id: unknown, action: string): void {

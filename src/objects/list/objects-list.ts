@@ -4,6 +4,7 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { isPanelOpen, openPanel } from '../../core/sheets';
+import { oncePerFrame } from '../../core/timing';
 import { showToast } from '../../core/toasts';
 import { deleteObject, deleteObjects } from '../store/deletion';
 import { assignToFolder, createFolder, toggleFolderVisibility } from '../store/folders';
@@ -26,7 +27,6 @@ import { addOpPeriod, bulkOpPeriod, deleteOpPeriod } from './period-dialogs';
 const state = moduleState(() => ({
   /** In lower case. */
   filter: '',
-  isRenderingSoon: false,
 }));
 
 export function openObjPanel(): void {
@@ -57,15 +57,7 @@ export function renderObjectsList(): void {
 
 const noMatch = () => html`<p class="ui-empty">${translateText('No objects match the filter.')}</p>`;
 
-/** Changes come in bursts: one drawing for each frame shows them all. */
-function renderSoon(): void {
-  if (state.isRenderingSoon) return;
-  state.isRenderingSoon = true;
-  requestAnimationFrame(() => {
-    state.isRenderingSoon = false;
-    renderObjectsList();
-  });
-}
+const renderSoon = oncePerFrame(renderObjectsList);
 
 /** Deletes what the filter shows. Without a filter, the folders go too. */
 export async function deleteAllObjects(): Promise<void> {

@@ -1,11 +1,13 @@
 /** What a tap on a marker, clue or waypoint shows: where it is, its photo and note, and what can be done with it. */
 import { copyText } from '../../core/copy-text';
 import { formatBytes } from '../../core/format-bytes';
+import { formatClock } from '../../core/format-clock';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { closePanel, isDesktopLayout, openPanel } from '../../core/sheets';
+import { oncePerFrame } from '../../core/timing';
 import { showToast } from '../../core/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { navigateToPoint, openDirectionsTo, showPointInfo } from '../later-features';
@@ -23,7 +25,6 @@ const copiedTime = 2000; // milliseconds
 const state = moduleState(() => ({
   /** As it was last seen: it stays readable when someone else deletes it. */
   item: null as MapObject | null,
-  frame: 0,
   isCopied: false,
   copiedReset: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
@@ -32,7 +33,7 @@ export function openMarkerDetail(item: MapObject | null | undefined): void {
   if (!item) return;
   state.item = item;
   state.isCopied = false;
-  onObjectsChange(renderAtNextFrame);
+  onObjectsChange(renderSoon);
   renderMarkerDetail();
   openPanel('markerDetailSheet');
   document.getElementById('mdBody')?.scrollTo(0, 0);
@@ -58,7 +59,7 @@ export function formatDetailTime(time: number | null | undefined): string {
   const date = new Date(time);
   const twoDigits = (value: number): string => String(value % 100).padStart(2, '0');
   const day = [date.getMonth() + 1, date.getDate(), date.getFullYear()].map(twoDigits).join('/');
-  return `${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  return `${day} ${formatClock(date)}`;
 }
 
 /** The size of the file inside a data URL. */
@@ -69,12 +70,9 @@ export function dataUrlBytes(url: unknown): number {
   return Math.max(0, Math.floor((length * 3) / 4) - padding);
 }
 
-function renderAtNextFrame(): void {
-  if (state.item) state.frame ||= requestAnimationFrame(renderMarkerDetail);
-}
+const renderSoon = oncePerFrame(renderMarkerDetail);
 
 function renderMarkerDetail(): void {
-  state.frame = 0;
   if (!state.item) return;
   const current = detailItem();
   const item = current ?? state.item;

@@ -5,18 +5,20 @@ import { translateText } from '../../core/i18n/translation';
 import { draw, html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../core/page-actions';
+import { oncePerFrame } from '../../core/timing';
 import { showToast } from '../../core/toasts';
 import { wrapPoint } from '../../map/input/map-click';
 import { haversineDistance } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
+import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor } from '../store/item-colors';
 import { commitChange } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { announceChange, findObject, onObjectsChange } from '../store/object-store';
 import './marker-move.css';
 
-const state = moduleState(() => ({ item: null as MapObject | null, frame: 0 }));
+const state = moduleState(() => ({ item: null as MapObject | null }));
 
 export const isMovingMarker = (): boolean => state.item !== null;
 
@@ -39,7 +41,7 @@ export function startMarkerMove(item: MapObject): void {
     latlng,
     type: item.type,
     color: item.color || defaultObjectColor,
-    pinIcon: item.pinIcon || (item.type === 'clue' ? 'alert' : 'pt_dot'),
+    pinIcon: pinIconOf(item.type, item.pinIcon),
     iconSize: item.iconSize || 1,
   });
   currentMap()?.on('move', followMap);
@@ -53,12 +55,9 @@ function followMap(): void {
 }
 
 /** While the store takes in many changes, an item can be missing for a moment. */
-function checkAtNextFrame(): void {
-  if (state.item) state.frame ||= requestAnimationFrame(endWhenDeleted);
-}
+const checkAtNextFrame = oncePerFrame(endWhenDeleted);
 
 function endWhenDeleted(): void {
-  state.frame = 0;
   const { item } = state;
   if (!item || findObject(item.id)) return;
   finishMarkerMove(false);

@@ -1,4 +1,5 @@
 /** The steps of a search assignment, from draft to completed, and what lists and printed sheets say of it. */
+import { formatClock } from '../../core/format-clock';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import type { AssignmentDetails, MapObject } from './map-object';
 
@@ -25,7 +26,7 @@ const acknowledgedStatuses = new Set<unknown>(['Acknowledged', 'In Progress', 'C
 export function formatAckTime(time: unknown): string {
   const date = new Date((time as string | number | Date) || Number.NaN);
   if (Number.isNaN(date.getTime())) return '';
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  return formatClock(date);
 }
 
 export function assignmentStatusLine({

@@ -117,7 +117,7 @@ export function createMapObject(record: NewMapObject): MapObject {
   return item;
 }
 
-/** As `createMapObject`, for one of many: nobody is told yet. */
+/** As `createMapObject`, for callers that announce the change themselves. */
 export const addToFolder = (record: NewMapObject): MapObject =>
   addRecord({ ...record, folderId: record.folderId || folderIdByName(defaultFolderName(record.type)) });
 

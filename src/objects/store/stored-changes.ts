@@ -9,7 +9,7 @@ import { pickFields } from './object-fields';
 import { defaultFolderName } from './object-kinds';
 import {
   addRecord,
-  createMapObject,
+  addToFolder,
   folderIdByName,
   mapObjects,
   objectFolders,
@@ -57,6 +57,7 @@ export function mergeLists<Item extends Entry>(
   return [...merged, ...own.filter((entry) => !storedById.has(String(entry.id)) && isChanged(entry))];
 }
 
+/** Whoever calls this announces the change. */
 export function takeStoredItems(known: ItemLists, stored: ItemLists): void {
   const newIds = mergeFolders(known.folders, stored.folders);
   replacePeriods(mergeLists(known.periods, opPeriods(), stored.periods));
@@ -87,7 +88,7 @@ function mergeFolders(known: readonly MapFolder[], stored: readonly MapFolder[])
 function addStored(record: MapObject): MapObject[] {
   try {
     // Null is the user's choice of no folder; records without the field are older than folders.
-    return [record.folderId === null ? addRecord(record) : createMapObject(record)];
+    return [record.folderId === null ? addRecord(record) : addToFolder(record)];
   } catch (error) {
     recordError(error, 'load-map-item', 'warn');
     return [];

@@ -21,14 +21,15 @@ import { expandAreaSelectPanel } from './area-panel';
 import {
   areaScreen,
   isDownloadRunning,
+  planDownload,
   refuseSecondDownload,
   setDownloadRunning,
   showOfflineBlockNotice,
   showProgress,
   startDownload,
 } from './download-control';
-import { downloadBlockMessage, isVectorKey, resolveDownloadSource, sourceTopZoom } from './download-source';
-import { estimateContent, estimateSize, wholeMegabytes } from './size-estimate';
+import { downloadBlockMessage, isVectorKey, sourceTopZoom } from './download-source';
+import { estimateContent, estimateSize } from './size-estimate';
 import { checkStorageBeforeDownload } from './storage-check';
 import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
 import './areas.css';
@@ -155,31 +156,19 @@ function onAreaSelectZoomChange(): void {
 async function confirmAreaDownload(): Promise<void> {
   const area = selectedArea();
   if (!area || refuseSecondDownload()) return;
-  const { minZoom, maxZoom } = readZoomSliders(sliders, sourceTopZoom());
-  const source = await resolveDownloadSource(area, minZoom, maxZoom);
-  if (!source.ok) {
-    await showDownloadBlockedDialog(source.reason);
-    return;
-  }
-  const { minZ, maxZ, layerName, isVector } = source;
-  const estimate = estimateSize({ ...area, minZoom: minZ, maxZoom: maxZ }, isVector);
+  const plan = await planDownload({ ...area, ...readZoomSliders(sliders, sourceTopZoom()) });
+  if (!plan) return;
+  const { source, bytes, words } = plan;
+  const { layerName, minZ, maxZ } = source;
   const overlays = listDownloadableOverlays().list;
   const names = overlays.map(({ name }) => name).join(', ');
   const question = translateText(
     'Download the selected area?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}{ovlLine}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can keep using the map.',
-    {
-      v: formatNumber(estimate.tiles),
-      estMB: wholeMegabytes(estimate),
-      layerName,
-      v2: isVector ? translateText(' (vector)') : '',
-      ovlLine: names ? `\n${translateText('+ overlays: {names}', { names })}` : '',
-      minZ,
-      maxZ,
-    },
+    { ...words, ovlLine: names ? `\n${translateText('+ overlays: {names}', { names })}` : '' },
   );
   const title = translateText('Download area');
   if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
-  if (!(await checkStorageBeforeDownload(estimate.bytes, translateText('This area')))) return;
+  if (!(await checkStorageBeforeDownload(bytes, translateText('This area')))) return;
   const hasStarted = await startDownload({
     name: `${layerName} · area · z${minZ}–${maxZ}`,
     source,

@@ -3,6 +3,7 @@
  * screens, and its stop buttons.
  */
 import type { ArchiveBounds } from '../../archives/archive-record';
+import type { TileArea } from '../../archives/tile-maths';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
@@ -18,7 +19,9 @@ import {
   onDownloadJobEvent,
   queueDownloadJob,
 } from '../downloads/download-jobs';
-import { type DownloadSource, downloadBlockMessage } from './download-source';
+import { showDownloadBlockedDialog } from '../tiles/blocked-download';
+import { downloadBlockMessage, resolveDownloadSource, toDownloadRequest, type UsableSource } from './download-source';
+import { estimateSize, wholeMegabytes } from './size-estimate';
 
 /** The ids of the elements that a download changes. */
 export type DownloadScreen = { button: string; progress: string; notice: string };
@@ -53,9 +56,29 @@ export function refuseSecondDownload(): boolean {
 
 // Start
 
+/** What would be fetched, with the words for the question. Null, after a dialog, when the basemap can't be saved. */
+export async function planDownload(area: TileArea) {
+  const source = await resolveDownloadSource(area, area.minZoom, area.maxZoom);
+  if (!source.ok) {
+    await showDownloadBlockedDialog(source.reason);
+    return null;
+  }
+  const { minZ, maxZ, layerName, isVector } = source;
+  const estimate = estimateSize({ ...area, minZoom: minZ, maxZoom: maxZ }, isVector);
+  const words = {
+    v: formatNumber(estimate.tiles),
+    estMB: wholeMegabytes(estimate),
+    layerName,
+    v2: isVector ? translateText(' (vector)') : '',
+    minZ,
+    maxZ,
+  };
+  return { source, bytes: estimate.bytes, words };
+}
+
 export type AreaDownload = {
   name: string;
-  source: Extract<DownloadSource, { ok: true }>;
+  source: UsableSource;
   bounds: ArchiveBounds;
   /** Shown when the download has begun. */
   startMessage: string;
@@ -72,19 +95,7 @@ export async function startDownload(download: AreaDownload): Promise<boolean> {
   setDisabled(screen.button, true);
   showProgress(screen, translateText('Planning…'));
   try {
-    state.activeDownloadJobId = await queueDownloadJob({
-      name,
-      urlTemplate: source.urlTpl,
-      ...bounds,
-      minZoom: source.minZ,
-      maxZoom: source.maxZ,
-      tileType: source.dlTileType,
-      tileCompression: source.dlCompression,
-      extraMetadata: source.dlExtraMeta,
-      attribution: source.dlAttribution,
-      sourceKey: source.srcKey,
-      concurrency: 4,
-    });
+    state.activeDownloadJobId = await queueDownloadJob(toDownloadRequest(source, bounds, name));
   } catch (error) {
     recordError(error, 'download-start');
     showProgress(screen, `✗ ${errorText(error)}`);

@@ -15,6 +15,7 @@ import type { TileLayer } from '../../map/basemaps/layer-objects';
 import { currentMap } from '../../map/map-view';
 import { fetchAppStyle } from '../../map/renderer/url-schemes';
 import { worldTileScheme } from '../../map/renderer/world-tiles';
+import type { DownloadRequest } from '../downloads/download-jobs';
 
 type VectorLayerInfo = { id: string; fields: Record<string, string> };
 
@@ -45,7 +46,9 @@ export type DownloadSource =
       maxZ: number;
     };
 
-const vectorTopZoom = 14;
+export type UsableSource = Extract<DownloadSource, { ok: true }>;
+
+export const vectorTopZoom = 14;
 const documentLimit = 10_000; // ms
 
 export const isVectorKey = (key: string): boolean => key.startsWith('vector:');
@@ -184,6 +187,20 @@ export async function resolveDownloadSource(
     maxZ,
   };
 }
+
+/** For the queue of downloads. */
+export const toDownloadRequest = (source: UsableSource, bounds: ArchiveBounds, name: string): DownloadRequest => ({
+  ...bounds,
+  name,
+  urlTemplate: source.urlTpl,
+  minZoom: source.minZ,
+  maxZoom: source.maxZ,
+  tileType: source.dlTileType,
+  tileCompression: source.dlCompression,
+  extraMetadata: source.dlExtraMeta,
+  attribution: source.dlAttribution,
+  sourceKey: source.srcKey,
+});
 
 function vectorMetadata(
   { vectorLayers, schema }: VectorSourceInfo,

@@ -1,16 +1,15 @@
 /** The dialog that saves the basemap of a preset region. */
 import { qConfirm } from '../../core/dialogs';
 import { formatBytes } from '../../core/format-bytes';
-import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { draw } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { closePanel, openPanelOver } from '../../core/sheets';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { currentBaseKey, resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
-import { showDownloadBlockedDialog } from '../tiles/blocked-download';
 import {
   isDownloadRunning,
+  planDownload,
   refuseSecondDownload,
   regionScreen,
   setDownloadRunning,
@@ -18,9 +17,9 @@ import {
   showProgress,
   startDownload,
 } from './download-control';
-import { isVectorKey, resolveDownloadSource } from './download-source';
+import { isVectorKey } from './download-source';
 import { drawRegionList, findRegion, openRegionList, type Region, type RegionList } from './region-catalog';
-import { estimateContent, estimateSize, wholeMegabytes } from './size-estimate';
+import { estimateContent, estimateSize } from './size-estimate';
 import { checkStorageBeforeDownload } from './storage-check';
 import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
 import './areas.css';
@@ -87,31 +86,18 @@ async function confirmRegionDownload(): Promise<void> {
   if (!region || refuseSecondDownload()) return;
   const { name, minLat, minLon, maxLat, maxLon } = region;
   const bounds = { minLat, minLon, maxLat, maxLon };
-  const { minZoom, maxZoom } = readZoomSliders(sliders, topZoom);
-  const source = await resolveDownloadSource(bounds, minZoom, maxZoom);
-  if (!source.ok) {
-    await showDownloadBlockedDialog(source.reason);
-    return;
-  }
-  const { minZ, maxZ, layerName, isVector } = source;
-  const estimate = estimateSize({ ...bounds, minZoom: minZ, maxZoom: maxZ }, isVector);
+  const plan = await planDownload({ ...bounds, ...readZoomSliders(sliders, topZoom) });
+  if (!plan) return;
+  const { source, bytes, words } = plan;
   const question = translateText(
     'Download "{name}"?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can close this and keep using the map.',
-    {
-      name,
-      v: formatNumber(estimate.tiles),
-      estMB: wholeMegabytes(estimate),
-      layerName,
-      v2: isVector ? translateText(' (vector)') : '',
-      minZ,
-      maxZ,
-    },
+    { name, ...words },
   );
   const title = translateText('Download region');
   if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
-  if (!(await checkStorageBeforeDownload(estimate.bytes, `"${name}"`))) return;
+  if (!(await checkStorageBeforeDownload(bytes, `"${name}"`))) return;
   await startDownload({
-    name: `${name} · z${minZ}–${maxZ}`,
+    name: `${name} · z${source.minZ}–${source.maxZ}`,
     source,
     bounds,
     startMessage: translateText('Downloading "{name}" in the background…', { name }),

@@ -4,10 +4,10 @@ import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateHtml, translateText } from '../../core/i18n/translation';
 import { html, icon, nothing, translatedHtml } from '../../core/markup';
+import { vectorTopZoom } from './download-source';
 
 export type SizeEstimate = { tiles: number; bytes: number };
 
-const vectorTopZoom = 14;
 const vectorTileBytes = 40 * 1024;
 const rasterTileBytes = 12 * 1024;
 const largeDownload = 50_000; // tiles

@@ -12,31 +12,20 @@ const fits = (bytes: number, { free }: StorageStatus): boolean => free === null 
 
 /** `label` names what is downloaded. False when the user would rather not start. */
 export async function checkStorageBeforeDownload(bytes: number, label: string): Promise<boolean> {
-  let status = await storageStatus().catch(() => null);
-  if (!status || !(bytes > 0 && Number.isFinite(bytes)) || fits(bytes, status)) return true;
+  let status = await storageStatus();
+  if (!(bytes > 0 && Number.isFinite(bytes)) || fits(bytes, status)) return true;
   if (status.limit === 'quota') {
-    const { status: now, freed } = await freeCachedTiles(status);
-    status = now;
+    const freeBefore = status.free ?? 0;
+    await enforceBudget({ force: true });
+    const now = await storageStatus();
+    if (now.free !== null) status = now;
     if (fits(bytes, status)) {
-      if (freed > 0) {
-        showToast(translateText('Freed {fmt} of cached tiles to make room', { fmt: formatBytes(freed) }), 4000);
-      }
+      const freed = formatBytes((status.free ?? 0) - freeBefore);
+      showToast(translateText('Freed {fmt} of cached tiles to make room', { fmt: freed }), 4000);
       return true;
     }
   }
   return askWhetherToStart(bytes, label, status);
-}
-
-async function freeCachedTiles(status: StorageStatus): Promise<{ status: StorageStatus; freed: number }> {
-  try {
-    const before = await storageStatus();
-    await enforceBudget({ force: true });
-    const after = await storageStatus();
-    if (after.free === null) return { status, freed: 0 };
-    return { status: after, freed: before.free === null ? 0 : after.free - before.free };
-  } catch {
-    return { status, freed: 0 }; // The user is asked with the figures from before.
-  }
 }
 
 async function askWhetherToStart(bytes: number, label: string, status: StorageStatus): Promise<boolean> {

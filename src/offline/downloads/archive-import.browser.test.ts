@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { listPrivateArchiveFiles } from '../../archives/archive-files';
 import { getArchiveFile, listArchives } from '../../archives/archive-list';
 import { archiveFlagStore, archiveStore } from '../../archives/offline-stores';
 import { writePmtilesArchive } from '../../archives/pmtiles-writer';
-import { MemoryFile } from '../../testing/archive-files';
+import { MemoryFile, removeArchiveFiles } from '../../testing/archive-files';
 import { bootstrapBundledArchives, importPmtilesFile } from './archive-import';
 
 beforeEach(async () => {
   await Promise.all([archiveStore.clear(), archiveFlagStore.clear()]);
-  for (const { name } of await listPrivateArchiveFiles()) await (await archiveFolder()).removeEntry(name);
+  await removeArchiveFiles();
   localStorage.clear();
 });
 

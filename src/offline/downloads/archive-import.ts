@@ -11,7 +11,9 @@ import {
 import type { Bytes } from '../../archives/join-bytes';
 import { type ArchiveFile, saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
 import { archiveFlagStore } from '../../archives/offline-stores';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
+import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 
 /** A picked file, or a download. */
 export type ImportSource = Pick<File, 'name' | 'size' | 'stream'>;
@@ -71,7 +73,7 @@ async function readArchive({ fileName, storage }: ArchiveFile, size: number) {
     const metadata = await reader.getMetadata().catch(() => null);
     return { header, metadata: (metadata ?? {}) as ArchiveMetadata };
   } catch (error) {
-    throw new Error(`Not a valid PMTiles archive: ${(error as Error).message}`, { cause: error });
+    throw new Error(`Not a valid PMTiles archive: ${errorText(error)}`, { cause: error });
   }
 }
 
@@ -90,7 +92,7 @@ export async function bootstrapBundledArchives(
   onProgress?: (progress: BundledProgress) => void,
   { stamp }: { stamp?: string } = {},
 ): Promise<ArchiveRecord[]> {
-  if (stamp && readStamp() === stamp) return [];
+  if (stamp && readLocalText(stampKey) === stamp) return [];
   const entries = await fetchManifest(`${base.replace(/\/$/, '')}/manifest.json`);
   if (!entries) return [];
   const imported: ArchiveRecord[] = [];
@@ -105,24 +107,8 @@ export async function bootstrapBundledArchives(
       hasFailed = true;
     }
   }
-  if (stamp && !hasFailed) storeStamp(stamp);
+  if (stamp && !hasFailed) writeLocalText(stampKey, stamp);
   return imported;
-}
-
-function readStamp(): string | null {
-  try {
-    return localStorage.getItem(stampKey);
-  } catch {
-    return null; // the flags in the store tell as well
-  }
-}
-
-function storeStamp(stamp: string): void {
-  try {
-    localStorage.setItem(stampKey, stamp);
-  } catch {
-    // The next start looks at the list again.
-  }
 }
 
 /** Null when there is no list. */

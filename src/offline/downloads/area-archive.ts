@@ -44,11 +44,7 @@ export function saveAreaArchive(
   onProgress: (progress: PmtilesProgress) => void,
 ): Promise<ArchiveRecord> {
   const { minLat, minLon, maxLat, maxLon } = bounds;
-  const center = {
-    zoom: Math.floor((area.minZoom + area.maxZoom) / 2),
-    lon: (minLon + maxLon) / 2,
-    lat: (minLat + maxLat) / 2,
-  };
+  const center = { zoom: Math.floor((area.minZoom + area.maxZoom) / 2) };
   return saveNewArchive(id, async (file) => {
     const options = { ...area, bounds, center, tileCompression, extraMetadata, tileSource, onProgress };
     const { written, dropped, unique, totalSize } = await writePmtilesArchive(file.handle, options);

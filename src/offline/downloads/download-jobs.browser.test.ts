@@ -4,6 +4,7 @@ import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-f
 import { getArchiveFile, listArchives } from '../../archives/archive-list';
 import { archiveStore, downloadJobStore } from '../../archives/offline-stores';
 import { planTiles } from '../../archives/tile-maths';
+import { removeArchiveFiles } from '../../testing/archive-files';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
 import { serveTiles, tileTemplate } from '../../testing/tile-service';
@@ -29,7 +30,7 @@ const steps = (id: string) => eventsOf(id).filter((type, index, all) => type !==
 
 beforeEach(async () => {
   await Promise.all([archiveStore.clear(), downloadJobStore.clear()]);
-  for (const { name } of await listPrivateArchiveFiles()) await (await archiveFolder()).removeEntry(name);
+  await removeArchiveFiles();
   events.length = 0;
   onDownloadJobEvent((event) => events.push(event));
 });

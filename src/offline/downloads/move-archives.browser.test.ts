@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { archiveFolder, createArchiveFile, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { createArchiveFile, listPrivateArchiveFiles } from '../../archives/archive-files';
 import { getArchive, getArchiveFile } from '../../archives/archive-list';
 import { mountArchive, mountedArchives } from '../../archives/archive-reader';
 import { probeNativeArchives } from '../../archives/native-archive-store';
 import { archiveStore } from '../../archives/offline-stores';
 import { writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { setHost } from '../../core/host';
-import { fakeArchiveStore } from '../../testing/archive-files';
+import { fakeArchiveStore, removeArchiveFiles } from '../../testing/archive-files';
 import { makeArchiveRecord } from '../../testing/archives';
 import { moveAllArchivesToNative, moveArchiveToNative, privateArchivesToMove } from './move-archives';
 
@@ -38,7 +38,7 @@ const readTile = async (id: string) => {
 
 beforeEach(async () => {
   await archiveStore.clear();
-  for (const { name } of await listPrivateArchiveFiles()) await (await archiveFolder()).removeEntry(name);
+  await removeArchiveFiles();
 });
 
 test('a moved archive is drawn from its new place and takes no room in the old one', async () => {

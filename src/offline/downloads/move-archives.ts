@@ -1,7 +1,7 @@
 /** Moves archives from the browser's private storage to the device's, which no quota bounds. */
 import { archiveFolder, openPrivateFile } from '../../archives/archive-files';
 import { findArchive, getArchive, listArchives } from '../../archives/archive-list';
-import { mountedArchives, openRecordReader, sharedPmtilesProtocol } from '../../archives/archive-reader';
+import { mountedArchives, mountReader, openRecordReader } from '../../archives/archive-reader';
 import { type ArchiveRecord, storageOf } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
 import {
@@ -13,6 +13,7 @@ import {
 import { guardArchiveFile } from '../../archives/new-archive';
 import { archiveStore } from '../../archives/offline-stores';
 import { toStorageFullError } from '../../archives/storage-full-error';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 
 const sliceSize = 8 * 1024 * 1024;
@@ -82,13 +83,12 @@ async function switchReader({ id, name, fileName }: ArchiveRecord): Promise<void
     const record = await getArchive(id);
     const pmtiles = await openRecordReader(record);
     await pmtiles.getHeader();
-    sharedPmtilesProtocol().add(pmtiles);
-    mountedArchives().set(id, { record, pmtiles });
+    mountReader(id, { record, pmtiles });
   } catch (error) {
     await setStorage(id, 'opfs');
     await deleteNativeArchiveFile(fileName);
     throw new Error(
-      `"${name}" is in use and could not be switched over — left where it was. Switch to another map and try again. (${(error as Error).message})`,
+      `"${name}" is in use and could not be switched over — left where it was. Switch to another map and try again. (${errorText(error)})`,
       { cause: error },
     );
   }
@@ -107,7 +107,7 @@ export async function moveAllArchivesToNative(onProgress?: OnProgress): Promise<
       summary.bytes += size || 0;
     } catch (error) {
       console.warn('[archives] could not migrate', `"${name}"`, error);
-      summary.failed.push({ name, error: (error as Error).message });
+      summary.failed.push({ name, error: errorText(error) });
     }
   }
   return summary;

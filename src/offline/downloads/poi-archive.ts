@@ -3,9 +3,8 @@
  * there offline. A browser reads the archive from the server. Without it there are just no points: failures go to the
  * console alone.
  */
-import { FileSource, PMTiles } from 'pmtiles';
 import { archiveFolder } from '../../archives/archive-files';
-import { mountedArchives, mountRemoteArchive, sharedPmtilesProtocol } from '../../archives/archive-reader';
+import { mountedArchives, mountReader, mountRemoteArchive, openRecordReader } from '../../archives/archive-reader';
 import { archiveFlagStore } from '../../archives/offline-stores';
 import { moduleState } from '../../core/module-state';
 import { keptPoiFile, readFile, readPoiFlag, storePoiFlags } from './poi-files';
@@ -65,7 +64,7 @@ async function openKeptCopy(remoteUrl: string, bundledUrl: string): Promise<stri
     copy = source && (await readCachedPoiCopy(folder, source.size));
     if (copy && source?.size) await storePoiFlags({ builtin_poi_bytes: source.size });
   }
-  if (copy && (await mountCopy(folder, copy))) {
+  if (copy && (await mountCopy(folder))) {
     const { size } = copy;
     setTimeout(() => void checkPoiArchiveUpdate(folder, remoteUrl, size), firstCheck);
     return `pmtiles://${keptPoiFile}`;
@@ -78,12 +77,12 @@ async function openKeptCopy(remoteUrl: string, bundledUrl: string): Promise<stri
 }
 
 /** False when the copy can't be read: it is deleted. */
-async function mountCopy(folder: FileSystemDirectoryHandle, copy: File): Promise<boolean> {
+async function mountCopy(folder: FileSystemDirectoryHandle): Promise<boolean> {
   try {
-    const pmtiles = new PMTiles(new FileSource(copy));
+    const record = { fileName: keptPoiFile };
+    const pmtiles = await openRecordReader(record);
     await pmtiles.getHeader();
-    sharedPmtilesProtocol().add(pmtiles);
-    mountedArchives().set(keptPoiFile, { record: { fileName: keptPoiFile }, pmtiles });
+    mountReader(keptPoiFile, { record, pmtiles });
     return true;
   } catch (error) {
     console.warn('[builtin-poi] cached archive unreadable, discarding:', (error as Error).message);

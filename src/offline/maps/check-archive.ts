@@ -3,6 +3,7 @@ import { checkArchive } from '../../archives/archive-check';
 import { copyText } from '../../core/copy-text';
 import { openDialogBox, qAlert } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import { html } from '../../core/markup';
 import { showToast } from '../../core/toasts';
@@ -16,7 +17,7 @@ export async function mapDataCheck(id: string): Promise<void> {
     recordError(text.replaceAll('\n', ' | '), 'archive-check', report.ok ? 'warn' : 'error');
     await showReport(report.ok, text);
   } catch (error) {
-    const message = translateText('Check failed: {error}', { error: (error as Error).message });
+    const message = translateText('Check failed: {error}', { error: errorText(error) });
     await qAlert(message, { title: translateText('Saved map check') });
   }
 }

@@ -2,6 +2,7 @@
 import { loadOfflineArchives } from '../../archives/archive-list';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon } from '../../core/markup';
@@ -94,7 +95,7 @@ export async function downloadMapFromUrl(): Promise<void> {
   } catch (error) {
     console.error('[catalog] download failed', error);
     recordError(error, 'map-link-download');
-    const msg = (error as Error).message;
+    const msg = errorText(error);
     const advice =
       '✗ Download failed: {msg}. The host may block cross-origin downloads — try downloading in a browser and using Import.';
     showStatus(translateText(advice, { msg }));

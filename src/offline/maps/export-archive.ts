@@ -1,6 +1,7 @@
 /** Hands a saved map to the user as a file. */
 import { getArchiveFile } from '../../archives/archive-list';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { exportFileName, saveOrShareFile } from '../../core/save-file';
@@ -58,7 +59,7 @@ export async function mapDataExportPmtiles(id: string): Promise<void> {
   } catch (error) {
     console.error('[mapdata] pmtiles export failed', error);
     recordError(error, 'pmtiles-export');
-    const message = translateText('Export failed: {error}', { error: (error as Error).message });
+    const message = translateText('Export failed: {error}', { error: errorText(error) });
     showToast(message, { type: 'error', duration: 7000 });
   }
 }

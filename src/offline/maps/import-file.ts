@@ -2,6 +2,7 @@
 import { loadOfflineArchives } from '../../archives/archive-list';
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
@@ -43,7 +44,7 @@ export async function importArchiveFile(file: File): Promise<void> {
   } catch (error) {
     console.error('[archives] import failed', error);
     recordError(error, 'archive-import');
-    const message = translateText('Import failed: {error}', { error: (error as Error).message });
+    const message = translateText('Import failed: {error}', { error: errorText(error) });
     showArchiveStatus(message);
     showToast(message, { type: 'error', duration: 8000 });
   }

@@ -10,6 +10,7 @@ import { type ArchiveRecord, storageOf, tileAreaOf } from '../../archives/archiv
 import { isNativeArchiveStoreAvailable } from '../../archives/native-archive-store';
 import { qPrompt } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { escHtml } from '../../core/escape-html';
 import { formatBytes } from '../../core/format-bytes';
 import { translateHtml, translatePlural, translateText } from '../../core/i18n/translation';
@@ -180,7 +181,7 @@ export async function mapDataRename(id: string): Promise<void> {
     await loadOfflineArchives();
   } catch (error) {
     recordError(error, 'rename-archive');
-    const message = translateText('Rename failed: {error}', { error: (error as Error).message });
+    const message = translateText('Rename failed: {error}', { error: errorText(error) });
     showToast(message, { type: 'error', duration: 6000 });
   }
 }

@@ -2,6 +2,7 @@
 import { loadOfflineArchives } from '../../archives/archive-list';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
@@ -64,7 +65,7 @@ export async function moveArchivesToDevice({ count, bytes }: MovableArchives): P
     tellOutcome(summary, count);
   } catch (error) {
     recordError(error, 'move-archives');
-    const message = translateText('Move failed: {error}', { error: (error as Error).message });
+    const message = translateText('Move failed: {error}', { error: errorText(error) });
     showToast(message, { type: 'error', duration: 7000 });
   } finally {
     if (button) button.disabled = false;

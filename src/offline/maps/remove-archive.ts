@@ -2,6 +2,7 @@ import { deleteArchive, loadOfflineArchives } from '../../archives/archive-list'
 import { forgetMountedArchive } from '../../archives/archive-reader';
 import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
 import { changeBaseLayer } from '../../map/basemaps/basemap-switch';
@@ -25,7 +26,7 @@ export async function removeOfflineArchive(id: string): Promise<void> {
   } catch (error) {
     console.error('[archives] remove failed', error);
     recordError(error, 'remove-archive');
-    const message = translateText('The offline map could not be removed: {error}', { error: (error as Error).message });
+    const message = translateText('The offline map could not be removed: {error}', { error: errorText(error) });
     showToast(message, { type: 'error', duration: 8000 });
   }
   await loadOfflineArchives();

@@ -2,11 +2,12 @@ import type sqliteModule from '@sqlite.org/sqlite-wasm';
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { checkArchive } from '../../archives/archive-check';
-import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { listPrivateArchiveFiles } from '../../archives/archive-files';
 import { listArchives } from '../../archives/archive-list';
 import { openArchiveReader } from '../../archives/archive-reader';
 import { tileAreaOf } from '../../archives/archive-record';
 import { archiveStore } from '../../archives/offline-stores';
+import { removeArchiveFiles } from '../../testing/archive-files';
 import { removeLeftDatabases } from './left-databases';
 import { exportArchiveToMbtiles, importMbtilesFile, type MbtilesImportProgress } from './mbtiles';
 
@@ -19,8 +20,7 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   await archiveStore.clear();
-  const folder = await archiveFolder();
-  for (const { name } of await listPrivateArchiveFiles()) await folder.removeEntry(name);
+  await removeArchiveFiles();
 });
 
 type Tile = [zoom: number, column: number, row: number, data: Uint8Array | null];

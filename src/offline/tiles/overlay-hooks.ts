@@ -3,8 +3,8 @@ import { hook } from '../../core/hook';
 import { renderBaseLayerStack } from '../../map/picker/base-layer-stack';
 
 /** The name of an overlay or of one of the user's own map sources, translated. */
-export const overlayName = hook('overlayName', (_key: string): string | undefined => undefined);
+export const overlayName = hook((_key: string): string | undefined => undefined);
 /** Until the overlays have their part of the Layers panel, the maps in it are all there is. */
-export const refreshLayersPanel = hook('refreshLayersPanel', renderBaseLayerStack);
+export const refreshLayersPanel = hook(renderBaseLayerStack);
 /** The list of the layers that can be added. */
-export const renderAddLayerSelect = hook('renderAddLayerSelect', (): void => {});
+export const renderAddLayerSelect = hook((): void => {});

@@ -1,13 +1,7 @@
 /** Which tiles a prefetch takes, in the order of their worth: the view itself, then rings around it, zoom by zoom. */
 import type { ArchiveBounds } from '../../archives/archive-record';
-import { clampToGrid, fillTileUrl, latToTileY, lonToTileX } from '../../archives/tile-maths';
-import {
-  collectRingTiles,
-  orderZoomsFromCentre,
-  type RingLevel,
-  shrinkTileRect,
-  type TileRect,
-} from '../../map/renderer/tile-rects';
+import { fillTileUrl, type TileRect, tilesInBounds } from '../../archives/tile-maths';
+import { collectRingTiles, orderZoomsFromCentre, type RingLevel, shrinkTileRect } from '../../map/renderer/tile-rects';
 import type { TileSource } from './tile-sources';
 
 export type PrefetchPlan = {
@@ -34,18 +28,6 @@ const firstRingZoom = 10;
 // Rings around the view at the map's zoom, one level away from it, two away and so on; the last number is for the rest.
 const rasterRings = { deep: [22, 14, 10, 6, 4], fast: [3, 3, 2, 1] };
 const vectorRings = { deep: [12, 8, 5, 3], fast: [3, 4, 3] };
-
-/** The tiles in view, both ends included. */
-export function tilesInBounds(bounds: ArchiveBounds, z: number): TileRect {
-  const column = (lon: number) => clampToGrid(lonToTileX(lon, z), z);
-  const row = (lat: number) => clampToGrid(latToTileY(lat, z), z);
-  return {
-    x0: column(bounds.minLon),
-    x1: column(bounds.maxLon),
-    y0: row(bounds.maxLat),
-    y1: row(bounds.minLat),
-  };
-}
 
 const stretch = ({ x0, x1, y0, y1 }: TileRect, { x, y }: { x: number; y: number }): TileRect => ({
   x0: x0 + Math.min(0, x),

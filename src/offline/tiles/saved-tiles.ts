@@ -1,8 +1,7 @@
 /** Plans and saves the tiles of map images for an area that the user wants offline. */
 import type { ArchiveBounds } from '../../archives/archive-record';
-import { fillTileUrl } from '../../archives/tile-maths';
+import { planTiles } from '../../archives/tile-maths';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
-import { tilesInBounds } from './prefetch-plan';
 import { forgetWarmTiles, saveTile } from './tile-store';
 
 /** One layer of map images. */
@@ -26,8 +25,8 @@ export function planSavedTiles(
   for (const source of sources) {
     for (const zoom of zoomsOf(source)) {
       const z = Math.min(zoom + source.shift, source.maxZoom);
-      const { x0, x1, y0, y1 } = tilesInBounds(bounds, z);
-      for (let x = x0; x <= x1; x++) for (let y = y0; y <= y1; y++) urls.add(fillTileUrl(source.url, { z, x, y }));
+      const plan = planTiles({ ...bounds, minZoom: z, maxZoom: z, urlTemplate: source.url });
+      for (const { url } of plan) urls.add(url);
     }
   }
   return [...urls];

@@ -6,12 +6,7 @@ import { listArchives } from '../../archives/archive-list';
 import { storageOf } from '../../archives/archive-record';
 import { browserStorageEstimate } from '../../archives/storage-status';
 import { moduleState } from '../../core/module-state';
-import {
-  OPAQUE_TILE_ESTIMATE,
-  READABLE_TILE_CACHE_NAME,
-  TILE_CACHE_NAME,
-  VECTOR_CHROME_CACHE_NAME,
-} from '../../core/tile-caches';
+import { OPAQUE_TILE_ESTIMATE, TILE_CACHE_NAME, TILE_CACHES } from '../../core/tile-caches';
 import {
   clearTileUseIndex,
   flushTileUse,
@@ -32,8 +27,6 @@ export type TileBudgetStats = {
   cacheEnumerable: boolean | null;
   lastError: string | null;
 };
-
-const tileCacheNames = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME];
 
 // Parts of the budget: room is made from the first on, down to the second.
 const threshold = 0.9;
@@ -64,7 +57,7 @@ const state = moduleState(() => ({
 
 const nameOf = (error: unknown): string => (error as Partial<Error> | null)?.name || 'Error';
 
-const openTileCaches = (): Promise<Cache[]> => Promise.all(tileCacheNames.map((name) => caches.open(name)));
+const openTileCaches = (): Promise<Cache[]> => Promise.all(TILE_CACHES.map((name) => caches.open(name)));
 
 // Making room
 
@@ -198,7 +191,7 @@ export async function tileCacheSize(): Promise<number> {
   if (sizes.length > 0 || !globalThis.caches) return sizes.reduce((total, bytes) => total + bytes, 0);
   let total = 0;
   try {
-    for (const name of tileCacheNames) {
+    for (const name of TILE_CACHES) {
       const cache = await caches.open(name);
       const keys = await listCacheKeys(cache, name);
       if (!keys) return total;

@@ -45,16 +45,15 @@ export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Respon
 /** `empty` where the service has no tile. */
 export type TileOutcome = 'present' | 'stored' | 'empty';
 
-/** Gets a tile that isn't there yet. Fails when it can't be fetched or stored. */
-export async function saveTile(cache: Cache, url: string, mode: 'cors' | 'no-cors' = 'cors'): Promise<TileOutcome> {
-  if (await isTileCached(cache, url, mode === 'cors')) return 'present';
-  const response = await fetchTile(url, mode);
+/** Gets a tile that isn't there yet, of a host that lets the page read it. Fails when it can't be fetched or stored. */
+export async function saveTile(cache: Cache, url: string): Promise<TileOutcome> {
+  if (await isTileCached(cache, url, true)) return 'present';
+  const response = await fetchTile(url, 'cors');
   if (response.status === 404) return 'empty';
-  const isReadable = response.type !== 'opaque';
-  if (isReadable && !response.ok) throw new Error(`tile: status ${response.status}`);
+  if (!response.ok) throw new Error(`tile: status ${response.status}`);
   const bytes = await responseBytes(response);
   await cache.put(url, response);
-  rememberWarmTile(url, isReadable);
+  rememberWarmTile(url, true);
   recordTileUse(url, bytes);
   return 'stored';
 }

@@ -1,8 +1,6 @@
 /** Saves what is on the screen for offline use: a vector basemap as an archive, map images in the tile cache. */
 
-import { loadOfflineArchives } from '../../archives/archive-list';
 import type { ArchiveBounds } from '../../archives/archive-record';
-import { countTiles } from '../../archives/tile-maths';
 import { qConfirm } from '../../core/dialogs';
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
@@ -15,8 +13,15 @@ import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
-import { type DownloadSource, downloadBlockMessage, resolveDownloadSource } from '../areas/download-source';
+import {
+  downloadBlockMessage,
+  resolveDownloadSource,
+  toDownloadRequest,
+  type UsableSource,
+  vectorTopZoom,
+} from '../areas/download-source';
 import { dateLineNotice, splitAtDateLine } from '../areas/grid-area';
+import { estimateSize, wholeMegabytes } from '../areas/size-estimate';
 import { onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
 import { showDownloadBlockedDialog } from './blocked-download';
 import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from './download-progress';
@@ -37,10 +42,7 @@ export type { OverlayDownloadSource };
 const unaskedTiles = 3000;
 const viewGroup = 6;
 const overlayGroup = 5;
-const vectorTopZoom = 14;
-// Usual sizes, in kB
-const vectorTile = 40;
-const imageTile = 15;
+const imageTile = 15; // kB, the usual size
 
 function nameLayer(key: string): string {
   if (key.startsWith('custom:')) return overlayName(key) ?? translateText('Custom source');
@@ -142,15 +144,13 @@ async function downloadVectorView(
   return true;
 }
 
-type UsableSource = Extract<DownloadSource, { ok: true }>;
-
 function confirmVectorDownload(
   { layerName, maxZ }: UsableSource,
   bounds: ArchiveBounds,
   overlays: OverlayDownloadSource[],
   isCut: boolean,
 ): Promise<boolean> {
-  const count = countTiles({ ...bounds, minZoom: 0, maxZoom: maxZ });
+  const estimate = estimateSize({ ...bounds, minZoom: 0, maxZoom: maxZ }, true);
   const overlayLine = translatePlural(
     'Active overlay layer ({names}) will be saved right after.',
     'Active overlay layers ({names}) will be saved right after.',
@@ -160,8 +160,8 @@ function confirmVectorDownload(
   const question = translateText(
     'Download the current view as an offline vector archive?\n\n{v} tiles (~{estMB} MB)\n{layerName} · z{minZ}–{maxZ}{withOverlays}',
     {
-      v: formatNumber(count),
-      estMB: ((count * vectorTile) / 1024).toFixed(0),
+      v: formatNumber(estimate.tiles),
+      estMB: wholeMegabytes(estimate),
       layerName,
       minZ: 0,
       maxZ,
@@ -176,19 +176,8 @@ const listNames = (sources: OverlayDownloadSource[]): string => sources.map(({ n
 
 async function startVectorDownload(source: UsableSource, bounds: ArchiveBounds): Promise<void> {
   try {
-    const id = await queueDownloadJob({
-      ...bounds,
-      name: `${source.layerName} · viewport · z0–${source.maxZ}`,
-      urlTemplate: source.urlTpl,
-      minZoom: 0,
-      maxZoom: source.maxZ,
-      tileType: source.dlTileType,
-      tileCompression: source.dlCompression,
-      extraMetadata: source.dlExtraMeta,
-      attribution: source.dlAttribution,
-      sourceKey: source.srcKey,
-      concurrency: 4,
-    });
+    const name = `${source.layerName} · viewport · z0–${source.maxZ}`;
+    const id = await queueDownloadJob(toDownloadRequest(source, bounds, name));
     followVectorDownload(id);
     const message = translateText('Downloading vector tiles in the background — see Layers ▸ My Maps');
     showToast(message, { type: 'warn', duration: 5000 });
@@ -202,7 +191,6 @@ function followVectorDownload(id: string): void {
   const stop = onDownloadJobEvent((event) => {
     if ((event.type === 'cancelled' ? event.id : event.job.id) !== id) return;
     if (event.type === 'done') {
-      void loadOfflineArchives();
       const message = translateText('Vector archive saved: {v}', { v: event.record.name || 'download' });
       // A warning of missing tiles is on the screen already, and must stay there.
       if (!event.job.warning) showToast(message, { type: 'warn', duration: 5000 });

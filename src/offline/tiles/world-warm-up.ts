@@ -1,10 +1,9 @@
 /** Fetches the low zooms of the whole world once a week, so that every basemap in use has an overview offline. */
-import { fillTileUrl } from '../../archives/tile-maths';
+import { planTiles } from '../../archives/tile-maths';
 import { countActiveOverlays, getDeviceProfile } from '../../core/device-profile';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
-import { isCorsTileHost } from '../../core/tile-hosts';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { mapReady } from '../../map/map-ready';
 import { currentMap } from '../../map/map-view';
@@ -15,7 +14,7 @@ import { saveTile } from './tile-store';
 const recordKey = 'quarl_world_warm_v1';
 const interval = 7 * 24 * 60 * 60 * 1000; // ms
 const resumeDelay = 45_000;
-const topZoom = 5;
+const world = { minLat: -90, minLon: -180, maxLat: 90, maxLon: 180, minZoom: 0, maxZoom: 5 };
 const batchSize = 6;
 const batchesPerRest = 4;
 const maxOverlays = 2;
@@ -66,8 +65,8 @@ export async function warmWorldTiles(): Promise<void> {
 
 async function warmBasemap(key: string): Promise<void> {
   const cache = await caches.open(TILE_CACHE_NAME);
-  const tiles = listWorldTiles(key);
-  if (tiles.length === 0) {
+  const urls = listWorldTiles(key);
+  if (urls.length === 0) {
     state.warmed.delete(key);
     return;
   }
@@ -79,29 +78,17 @@ async function warmBasemap(key: string): Promise<void> {
     return false;
   };
   const { isComplete, failures } = await workInBatches(
-    tiles,
+    urls,
     { size: batchSize, restEvery: batchesPerRest, mayGoOn },
-    ({ url, mode }) => saveTile(cache, url, mode),
+    (url) => saveTile(cache, url),
   );
   if (isComplete && failures === 0) markWorldWarmed(key);
 }
 
-function listWorldTiles(key: string): { url: string; mode: 'cors' | 'no-cors' }[] {
+function listWorldTiles(key: string): string[] {
   const map = currentMap();
-  const isVector = key.startsWith('vector:');
-  const sources = isVector && map ? vectorTileSources(map) : [baseTileSource(key) ?? []].flat();
-  return sources.flatMap(({ url }) => {
-    const mode = isVector || isCorsTileHost(url) ? 'cors' : 'no-cors';
-    return listTiles().map((tile) => ({ url: fillTileUrl(url, tile), mode }) as const);
-  });
-}
-
-function listTiles() {
-  const tiles: { z: number; x: number; y: number }[] = [];
-  for (let z = 0; z <= topZoom; z++) {
-    for (let x = 0; x < 2 ** z; x++) for (let y = 0; y < 2 ** z; y++) tiles.push({ z, x, y });
-  }
-  return tiles;
+  const sources = key.startsWith('vector:') && map ? vectorTileSources(map) : [baseTileSource(key) ?? []].flat();
+  return sources.flatMap((source) => planTiles({ ...world, urlTemplate: source.url })).map(({ url }) => url);
 }
 
 function resumeWhenVisible(): void {

@@ -3,6 +3,7 @@ import { recordError } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../core/markup';
+import { handleMenuKey } from '../../core/menu-keys';
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../core/page-actions';
 import { isDesktopLayout } from '../../core/sheets';
@@ -188,7 +189,10 @@ function listenForClosing(menu: HTMLElement, point: LatLng, signal: AbortSignal)
     if (!menu.contains(target as Node)) closeDesktopContextMenu();
   };
   // Before the page's own keys: Escape closes this menu and nothing else.
-  document.addEventListener('keydown', (event) => handleMenuKey(event, menu), { signal, capture: true });
+  document.addEventListener('keydown', (event) => handleMenuKey(event, menu, closeDesktopContextMenu), {
+    signal,
+    capture: true,
+  });
   document.addEventListener('mousedown', closeOutside, { signal, capture: true });
   window.addEventListener('resize', closeDesktopContextMenu, { signal });
   closeWhenMapMoves(point, signal);
@@ -207,23 +211,4 @@ function closeWhenMapMoves(point: LatLng, signal: AbortSignal): void {
   };
   map.on('move', compare);
   signal.addEventListener('abort', () => map.off('move', compare));
-}
-
-function handleMenuKey(event: KeyboardEvent, menu: HTMLElement): void {
-  if (event.key === 'Escape' || event.key === 'Tab') {
-    closeDesktopContextMenu();
-  } else {
-    const items = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')];
-    const current = items.indexOf(document.activeElement as HTMLElement);
-    const next = new Map([
-      ['ArrowDown', (current + 1) % items.length],
-      ['ArrowUp', current > 0 ? current - 1 : -1],
-      ['Home', 0],
-      ['End', -1],
-    ]).get(event.key);
-    if (next === undefined) return;
-    items.at(next)?.focus();
-  }
-  event.preventDefault();
-  event.stopPropagation();
 }
