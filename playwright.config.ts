@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test';
 import { chromiumPath } from './scripts/chromium.mjs';
 
-const port = 4812;
+const port = Number(process.env.TEST_PORT ?? 4812);
 
 export default defineConfig({
   testDir: 'tests/journeys',

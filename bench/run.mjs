@@ -9,7 +9,7 @@ import { measureItems } from './items.mjs';
 import { measureMap } from './map.mjs';
 import { writeTiles } from './write-tiles.mjs';
 
-const port = 4822;
+const port = Number(process.env.TEST_PORT ?? 4822);
 const address = `http://localhost:${port}`;
 
 /** Gives the measurements a way to the app's own functions. */
