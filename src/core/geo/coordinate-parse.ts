@@ -14,6 +14,11 @@ const maxLength = 500;
 
 export function parseCoordinateText(text: string): ParsedCoordinate | null {
   if (text.length > maxLength) return null;
+  // A comma stands between the two values, or else is the decimal sign of many languages: 54,5"
+  return readCoordinate(text) ?? readCoordinate(text.replace(/(?<=\d),(?=\d)/g, '.'));
+}
+
+function readCoordinate(text: string): ParsedCoordinate | null {
   const normalized = normalizeCoordText(text);
   if (!normalized) return null;
   const decimal = parseDecimalPair(normalized);
@@ -36,7 +41,7 @@ export function normalizeCoordText(text: string): string {
   return text
     .replace(/[\u2212\u2012-\u2015]/g, '-')
     .replace(/[\u2032\u2019\u02BC\u00B4]/g, "'")
-    .replace(/[\u2033\u201D\u3003]/g, '"')
+    .replace(/[\u2033\u201D\u3003]|''/g, '"')
     .replace(/[\u00BA\u02DA]/g, '°')
     .trim()
     .replace(/^(?:\(([^()]*)\)|\[([^[\]]*)\]|\{([^{}]*)\})$/, '$1$2$3')
@@ -173,16 +178,19 @@ function splitDmsPair(text: string): string[] | undefined {
   }
 }
 
-const number = String.raw`(\d+(?:\.\d+)?)`;
+const hemisphere = '(?:([NSEW])(?:orth|outh|ast|est)?)?';
+const number = String.raw`(\d+(?:\.\d+)?)(?![\d.])`;
 const dmsValue = new RegExp(
-  String.raw`(?:(?<![a-z])([NSEW])(?:orth|outh|ast|est)?\s*)?(-?)${number}[°\s:]+(?:${number}['′\s:]*)?(?:${number}["″\s]*)?([NSEW])?`,
+  String.raw`^${hemisphere}\s*(-?)${number}[°\s:]+(?:${number}['′\s:]*)?(?:${number}["″\s]*)?${hemisphere}$`,
   'i',
 );
 
+/** Null unless all of the text is understood: what is left over may be what turns the value into another one. */
 function parseDms(text: string): Reading | null {
-  const match = dmsValue.exec(text);
+  const match = dmsValue.exec(text.trim());
   if (!match) return null;
   const [, before, sign, degrees, minutes = '0', seconds = '0', after] = match;
+  if (Number(minutes) >= 60 || Number(seconds) >= 60) return null;
   // The sign is taken from the text: -0°30' has no negative number of degrees.
   return readValue(Number(degrees) + Number(minutes) / 60 + Number(seconds) / 3600, sign === '-', before, after);
 }
