@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { eventually } from '../../testing/eventually';
+import { recordSavedTile, recordTileUse } from '../tiles/tile-use-index';
 import { checkStorageBeforeDownload } from './storage-check';
 
 const mb = 1024 ** 2;
@@ -43,8 +45,24 @@ test('what could never fit is refused', async () => {
   expect(await answer).toBe(false);
 });
 
-test('cached tiles make room for a map', async () => {
-  readings = [free(500), free(500), free(1500)];
-  expect(await checkStorageBeforeDownload(1000 * mb, 'This area')).toBe(true);
-  expect(dialogText()).toBe('');
+test.each([
+  { seen: 600, behaviour: 'are deleted when that makes enough room', kept: ['saved'] },
+  { seen: 400, behaviour: 'stay when that would not help', kept: ['saved', 'seen'] },
+])('for a map, $seen MB of seen tiles $behaviour', async ({ seen, kept }) => {
+  const cache = await caches.open(TILE_CACHE_NAME);
+  const urlOf = (name: string) => `https://tiles.example/${name}`;
+  for (const name of ['saved', 'seen']) await cache.put(urlOf(name), new Response('tile'));
+  recordTileUse(urlOf('seen'), seen * mb);
+  recordTileUse(urlOf('saved'), 900 * mb);
+  recordSavedTile(urlOf('saved'));
+  const isSeenThere = async () => Boolean(await cache.match(urlOf('seen')));
+  vi.mocked(navigator.storage.estimate).mockImplementation(async () => free((await isSeenThere()) ? 600 : 600 + seen));
+
+  const answer = checkStorageBeforeDownload(1000 * mb, 'This area');
+  if (seen === 400) {
+    await eventually(() => expect(dialogText()).toContain('Low on storage'));
+    document.querySelector<HTMLElement>('[data-act="cancel"]')?.click();
+  }
+  expect(await answer).toBe(seen === 600);
+  expect((await cache.keys()).map(({ url }) => url)).toEqual(kept.map(urlOf));
 });

@@ -4,22 +4,26 @@ import { qAlert, qConfirm } from '../../core/dialogs';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../core/toasts';
-import { enforceBudget } from '../tiles/tile-budget';
+import { makeRoomForMap } from '../tiles/tile-budget';
 
 const usablePart = 0.9;
 
-const fits = (bytes: number, { free }: StorageStatus): boolean => free === null || bytes <= usablePart * free;
+/** What has to be freed first, in bytes; 0 or less when there is room. */
+const missingRoom = (bytes: number, { free }: StorageStatus): number => (free === null ? 0 : bytes / usablePart - free);
 
 /** `label` names what is downloaded. False when the user would rather not start. */
 export async function checkStorageBeforeDownload(bytes: number, label: string): Promise<boolean> {
   let status = await storageStatus();
-  if (!(bytes > 0 && Number.isFinite(bytes)) || fits(bytes, status)) return true;
+  if (!(bytes > 0 && Number.isFinite(bytes)) || missingRoom(bytes, status) <= 0) return true;
   if (status.limit === 'quota') {
     const freeBefore = status.free ?? 0;
-    await enforceBudget({ force: true });
-    const now = await storageStatus();
-    if (now.free !== null) status = now;
-    if (fits(bytes, status)) {
+    const hasRoom = async (): Promise<boolean> => {
+      const now = await storageStatus();
+      if (now.free !== null) status = now;
+      return missingRoom(bytes, status) <= 0;
+    };
+    await makeRoomForMap(missingRoom(bytes, status), hasRoom);
+    if (await hasRoom()) {
       const freed = formatBytes((status.free ?? 0) - freeBefore);
       showToast(translateText('Freed {fmt} of cached tiles to make room', { fmt: freed }), 4000);
       return true;

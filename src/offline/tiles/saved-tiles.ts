@@ -3,6 +3,7 @@ import type { ArchiveBounds } from '../../archives/archive-record';
 import { planTiles } from '../../archives/tile-maths';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { forgetWarmTiles, saveTile } from './tile-store';
+import { recordSavedTile } from './tile-use-index';
 
 /** One layer of map images. */
 export type OverlayDownloadSource = {
@@ -60,7 +61,9 @@ export async function saveTiles(
   let done = 0;
   const save = async (url: string): Promise<void> => {
     try {
-      if ((await saveTile(cache, url)) === 'stored') result.saved++;
+      const outcome = await saveTile(cache, url);
+      if (outcome === 'stored') result.saved++;
+      if (outcome !== 'empty') recordSavedTile(url);
     } catch {
       result.errors++;
     }

@@ -3,8 +3,16 @@ import { archiveStore, tileUseStore } from '../../archives/offline-stores';
 import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../../core/tile-caches';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
-import { enforceBudget, getBudgetStats, onEvicted, onPutError, responseBytes, tileCacheSize } from './tile-budget';
-import { flushTileUse, recordTileUse } from './tile-use-index';
+import {
+  enforceBudget,
+  getBudgetStats,
+  makeRoomForItems,
+  onEvicted,
+  onPutError,
+  responseBytes,
+  tileCacheSize,
+} from './tile-budget';
+import { flushTileUse, recordSavedTile, recordTileUse } from './tile-use-index';
 
 const urlOf = (index: number): string => `https://tiles.example/${index}`;
 const estimate = vi.fn<() => Promise<StorageEstimate>>();
@@ -66,6 +74,22 @@ test('tiles that the index has lost are found in the caches', async () => {
     cacheEnumerable: false,
     lastError: 'Error enumerating a tile cache',
   });
+});
+
+test('tiles that the user saved stay, and go last of all when an item finds no room', async () => {
+  await storeTiles(TILE_CACHE_NAME, [1, 2, 3, 4]);
+  recordTileUse(urlOf(1), 1000);
+  recordSavedTile(urlOf(1));
+  await flushTileUse();
+  for (const index of [1, 2, 3]) recordTileUse(urlOf(index), 1000); // also seen on the map
+  estimate.mockResolvedValue({ quota: 100, usage: 100 });
+  expect(await makeRoomForItems(2000)).toBe(true);
+  expect(await storedTiles()).toEqual([urlOf(1)]);
+  await enforceBudget({ force: true });
+  expect(await storedTiles()).toEqual([urlOf(1)]);
+  expect(await makeRoomForItems(2000)).toBe(true);
+  expect(await storedTiles()).toEqual([]);
+  expect(await makeRoomForItems(2000)).toBe(false);
 });
 
 test.each<[string, StorageEstimate, Parameters<typeof makeArchiveRecord>[0], string]>([

@@ -1,6 +1,6 @@
 /**
- * Keeps the tile caches within the room that the saved maps leave: the least recently used tiles go first. The developer
- * console has these operations as `quarlCacheBudget`.
+ * Keeps the tile caches within the room that the saved maps leave: the least recently used tiles go first. Those that the
+ * user saved go only when an item finds no room. The developer console has these operations as `quarlCacheBudget`.
  */
 import { listArchives } from '../../archives/archive-list';
 import { storageOf } from '../../archives/archive-record';
@@ -15,6 +15,8 @@ import {
   pendingTileUses,
   readTileUse,
   recordTileUse,
+  type TileUse,
+  type TileUseEntry,
 } from './tile-use-index';
 
 export type TileBudgetStats = {
@@ -35,7 +37,7 @@ const target = 0.85;
 const passInterval = 60_000; // ms
 const forcedPassDelay = 50;
 const batchSize = 200;
-const batchesPerEstimate = 5;
+const itemRoom = 20 * 1024 ** 2; // bytes
 
 /** What browsers charge for a response that the page may not read, whatever its size. */
 const opaqueCost = 7_550_976;
@@ -49,11 +51,13 @@ const state = moduleState(() => ({
     cacheEnumerable: null,
     lastError: null,
   } as TileBudgetStats,
-  isRunning: false,
+  pass: null as Promise<void> | null,
   lastUnforcedAt: Number.NEGATIVE_INFINITY,
   forcedPass: undefined as ReturnType<typeof setTimeout> | undefined,
   listeners: new Set<(evicted: number) => unknown>(),
 }));
+
+const sizeOf = ({ bytes }: Partial<TileUseEntry>): number => (isSize(bytes) ? bytes : OPAQUE_TILE_ESTIMATE);
 
 const nameOf = (error: unknown): string => (error as Partial<Error> | null)?.name || 'Error';
 
@@ -64,26 +68,63 @@ const openTileCaches = (): Promise<Cache[]> => Promise.all(TILE_CACHES.map((name
 /** `force` makes some room in any case, and doesn't wait for a minute to pass since the last time. */
 export async function enforceBudget({ force = false } = {}): Promise<TileBudgetStats> {
   const { stats } = state;
-  if (state.isRunning || !globalThis.caches) return stats;
+  if (state.pass || !globalThis.caches) return stats;
   const now = Date.now();
   if (!force && now - state.lastUnforcedAt < passInterval) {
     stats.lastOutcome = 'throttled';
     return stats;
   }
   if (!force) state.lastUnforcedAt = now;
-  state.isRunning = true;
-  Object.assign(stats, { lastRunAt: now, evicted: 0 });
+  await runPass(() => makeRoom(force));
+  return stats;
+}
+
+/** One at a time. */
+async function runPass(evict: () => Promise<TileBudgetStats['lastOutcome']>): Promise<void> {
+  while (state.pass) await state.pass;
+  state.pass = runAlone(evict);
+  await state.pass;
+}
+
+async function runAlone(evict: () => Promise<TileBudgetStats['lastOutcome']>): Promise<void> {
+  const { stats } = state;
+  Object.assign(stats, { lastRunAt: Date.now(), evicted: 0 });
   try {
-    stats.lastOutcome = await makeRoom(force);
+    stats.lastOutcome = await evict();
   } catch (error) {
     console.error('[cache-budget] eviction pass failed', error);
     stats.lastOutcome = 'failed';
     stats.lastError = error instanceof Error ? `${nameOf(error)}: ${error.message}` : String(error);
   } finally {
-    state.isRunning = false;
+    state.pass = null;
     if (stats.evicted > 0) tellListeners(stats.evicted);
   }
-  return stats;
+}
+
+/**
+ * For whoever finds no room for what can't be loaded again, such as the user's items: deletes tiles of about so many
+ * bytes, those that the user saved last of all. True when any went, and another attempt is worth it.
+ */
+export async function makeRoomForItems(bytes = itemRoom): Promise<boolean> {
+  if (!globalThis.caches) return false;
+  let hasFreed = false;
+  const isEnough = (freed: number): boolean => {
+    hasFreed = freed > 0;
+    return freed >= bytes;
+  };
+  await runPass(() => evictUntil(isEnough, { evenSaved: true }));
+  return hasFreed;
+}
+
+/**
+ * For a new map: deletes seen tiles until `hasRoom`, but only when about `bytes` can be had that way. Tiles that the user
+ * saved stay.
+ */
+export async function makeRoomForMap(bytes: number, hasRoom: () => Promise<boolean>): Promise<void> {
+  if (!globalThis.caches) return;
+  const seen = (await readTileUse()).filter(([, { isSaved }]) => !isSaved);
+  if (seen.reduce((total, [, entry]) => total + sizeOf(entry), 0) < bytes) return;
+  await runPass(() => evictUntil(async (freed) => freed >= bytes && (await hasRoom())));
 }
 
 async function makeRoom(force: boolean): Promise<TileBudgetStats['lastOutcome']> {
@@ -109,35 +150,48 @@ async function archiveBytesInQuota(): Promise<number> {
   }
 }
 
-async function evictUntil(hasRoom: () => Promise<boolean>): Promise<'freed' | 'index-exhausted'> {
+/** `hasRoom` gets the bytes that were freed so far. */
+async function evictUntil(
+  hasRoom: (freed: number) => boolean | Promise<boolean>,
+  { evenSaved = false } = {},
+): Promise<'freed' | 'index-exhausted'> {
   const tileCaches = await openTileCaches();
   let batches = 0;
-  const evict = async (urls: string[]): Promise<boolean> => {
-    for (let start = 0; start < urls.length; start += batchSize) {
-      const batch = urls.slice(start, start + batchSize);
-      await deleteTiles(tileCaches, batch);
+  let freed = 0;
+  const evict = async (tiles: TileUse[], batchesPerCheck = 5): Promise<boolean> => {
+    for (let start = 0; start < tiles.length; start += batchSize) {
+      const batch = tiles.slice(start, start + batchSize);
+      freed += await deleteTiles(tileCaches, batch);
       state.stats.evicted += batch.length;
-      if (++batches % batchesPerEstimate === 0 && (await hasRoom())) return true;
+      if (++batches % batchesPerCheck === 0 && (await hasRoom(freed))) return true;
     }
     return false;
   };
 
   const index = await readTileUse();
   state.stats.indexSize = index.length;
-  if (await evict(index.map(([url]) => url))) return 'freed';
+  const saved = new Map(index.filter(([, { isSaved }]) => isSaved));
+  if (await evict(index.filter(([url]) => !saved.has(url)))) return 'freed';
+  let isComplete = true;
   for (const cache of tileCaches) {
     const keys = await listCacheKeys(cache, 'a tile cache');
-    if (!keys) return 'index-exhausted';
-    if (await evict(keys.map(({ url }) => url))) return 'freed';
+    isComplete = keys !== null;
+    if (!keys) break;
+    const unknown = keys.filter(({ url }) => !saved.has(url)).map(({ url }): TileUse => [url, {}]);
+    if (await evict(unknown)) return 'freed';
   }
-  return 'freed';
+  if (evenSaved && !(await hasRoom(freed)) && (await evict([...saved], 1))) return 'freed';
+  return isComplete ? 'freed' : 'index-exhausted';
 }
 
-/** What can't be deleted now is met again by a later pass. */
-async function deleteTiles(tileCaches: Cache[], urls: string[]): Promise<void> {
-  const deletions = tileCaches.flatMap((cache) => urls.map((url) => cache.delete(url, { ignoreVary: true })));
-  forgetTileUse(urls).catch(() => {});
-  await Promise.allSettled(deletions);
+/** Gives the bytes that were freed. What can't be deleted now is met again by a later pass. */
+async function deleteTiles(tileCaches: Cache[], tiles: TileUse[]): Promise<number> {
+  forgetTileUse(tiles.map(([url]) => url)).catch(() => {});
+  const sizes = tiles.map(async ([url, entry]) => {
+    const deletions = tileCaches.map((cache) => cache.delete(url, { ignoreVary: true }).catch(() => false));
+    return (await Promise.all(deletions)).some(Boolean) ? sizeOf(entry) : 0;
+  });
+  return (await Promise.all(sizes)).reduce((total, bytes) => total + bytes, 0);
 }
 
 function tellListeners(evicted: number): void {
@@ -209,7 +263,7 @@ export async function tileCacheSize(): Promise<number> {
 
 async function readIndexedSizes(): Promise<number[]> {
   try {
-    return (await readTileUse()).map(([, { bytes }]) => (isSize(bytes) ? bytes : OPAQUE_TILE_ESTIMATE));
+    return (await readTileUse()).map(([, entry]) => sizeOf(entry));
   } catch (error) {
     state.stats.lastError = `LRU index unreadable: ${nameOf(error)}`;
     console.warn('[cache-budget] LRU index unreadable', error);

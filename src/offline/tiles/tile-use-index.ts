@@ -7,13 +7,17 @@ export type TileUseEntry = {
   bytes: number;
   /** In milliseconds since 1970. */
   lastUsed: number;
+  /** The user asked for it to be there without a network. Using it doesn't change that. */
+  isSaved?: true;
 };
+
+export type TileUse = [url: string, entry: Partial<TileUseEntry>];
 
 const flushDelay = 2000;
 const flushSize = 400;
 
 const state = moduleState(() => ({
-  pending: new Map<string, TileUseEntry>(),
+  pending: new Map<string, Partial<TileUseEntry>>(),
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
 
@@ -21,14 +25,23 @@ export const isSize = (bytes: unknown): bytes is number => Number.isFinite(bytes
 
 /** Notes that a tile was stored or used now. The notes are written together, a little later. */
 export function recordTileUse(url: string, bytes?: number): void {
-  state.pending.set(url, { bytes: isSize(bytes) ? bytes : OPAQUE_TILE_ESTIMATE, lastUsed: Date.now() });
+  note(url, { bytes: isSize(bytes) ? bytes : OPAQUE_TILE_ESTIMATE, lastUsed: Date.now() });
+}
+
+/** Notes that the user wants this tile to stay. */
+export const recordSavedTile = (url: string): void => note(url, { lastUsed: Date.now(), isSaved: true });
+
+/** Adds to what is known of the tile. */
+function note(url: string, use: Partial<TileUseEntry>): void {
+  const key = URL.parse(url)?.href ?? url; // as the service worker and the caches name it
+  state.pending.set(key, { ...state.pending.get(key), ...use });
   if (state.pending.size >= flushSize) void flushTileUse();
   else state.timer ??= setTimeout(flushTileUse, flushDelay);
 }
 
 export const pendingTileUses = (): number => state.pending.size;
 
-function takePending(): [url: string, entry: TileUseEntry][] {
+function takePending(): TileUse[] {
   clearTimeout(state.timer);
   state.timer = undefined;
   const entries = [...state.pending];
@@ -36,21 +49,26 @@ function takePending(): [url: string, entry: TileUseEntry][] {
   return entries;
 }
 
+const storeUses = (uses: TileUse[]) =>
+  tileUseStore.runStep((step) =>
+    Promise.all(uses.map(async ([url, use]) => step.put(url, { ...(await step.get<object>(url)), ...use }))),
+  );
+
 export async function flushTileUse(): Promise<void> {
-  const entries = takePending();
-  if (entries.length === 0) return;
+  const uses = takePending();
+  if (uses.length === 0) return;
   try {
-    await tileUseStore.runStep((step) => Promise.all(entries.map(([url, entry]) => step.put(url, entry))));
+    await storeUses(uses);
   } catch {
     // One entry may have spoilt it for all. What can't be written even alone is lost: its tile is found in the cache.
-    for (const [url, entry] of entries) await tileUseStore.setItem(url, entry).catch(() => {});
+    for (const use of uses) await storeUses([use]).catch(() => {});
   }
 }
 
 /** Everything noted so far, the least recently used first. */
-export async function readTileUse(): Promise<[url: string, entry: Partial<TileUseEntry>][]> {
+export async function readTileUse(): Promise<TileUse[]> {
   await flushTileUse();
-  const entries: [string, Partial<TileUseEntry>][] = [];
+  const entries: TileUse[] = [];
   await tileUseStore.iterate<Partial<TileUseEntry>, void>((entry, url) => void entries.push([url, entry]));
   return entries.sort(([, a], [, b]) => (a.lastUsed || 0) - (b.lastUsed || 0));
 }
