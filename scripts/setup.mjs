@@ -8,7 +8,8 @@ const run = (command, ...args) =>
 const changedAt = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);
 
 if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
-  run('npm', 'ci', '--no-audit', '--no-fund');
+  // Without warnings: some packages name a newer Node for files that only browsers use.
+  run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error');
 }
 
 if (process.argv.includes('--browser') && !chromiumPath()) {

@@ -43,9 +43,9 @@ test('the report tells age, kind, place, count and stack, and how many entries f
   recordError(error, 'flight', 'warn');
   const lines = formatErrorReport({ now: 14_600 }).split('\n');
   expect(lines[0]).toBe('(1 older entry dropped)');
-  expect(lines[1]).toBe('- 5s error: failure 2');
+  expect(lines[1]).toBe('-5s error: failure 2');
   expect(lines.slice(-2)).toEqual([
-    '- 5s warn [flight] ×2: RangeError: too far',
+    '-5s warn [flight] ×2: RangeError: too far',
     '    RangeError: too far | at go (index.js:10:5) | three | four',
   ]);
   expect(errorCount()).toBe(52);
@@ -76,6 +76,12 @@ test.each([
     '(https://tiles.example/t?access_token=***) "https://b.example/?session=***"',
   ],
   ['wss://rescue:SECRET@bridge.example:8443/in', 'wss://***@bridge.example:8443/in'],
+  ['https://tiles.example/t?tk=SECRET&sig=SECRET&design=3', 'https://tiles.example/t?tk=***&sig=***&design=3'],
+  ['401 for Authorization: Bearer SECRET.e30.x-y_z=', '401 for Authorization: Bearer ***'],
+  [
+    'https://tiles.example/SECRET0123456789abcdef/World_Topographic_Map/4/5.png',
+    'https://tiles.example/***/World_Topographic_Map/4/5.png',
+  ],
 ])('keys and passwords of addresses are masked: %s', (text, masked) => {
   const entry = recordError({ toJSON: () => text, stack: `at ${text}` }, text);
   expect(entry.where).toBe(masked);

@@ -29,11 +29,17 @@ const state = moduleState(() => ({
   hasGlobalHooks: false,
 }));
 
-/** Hides provider keys, tokens and `user:password` parts of the addresses in a text. */
+/** Hides provider keys, tokens and `user:password` parts of addresses, and what a request authorises itself with. */
 const maskSecrets = (text: string): string =>
   text
     .replace(/:\/\/[^\s/?#"]*@/g, '://***@')
-    .replace(/([?&#;][\w-]*(?:key|token|session|secret|password)=)[^&#\s"'<>)]+/gi, '$1***');
+    .replace(/([?&#;](?:[\w-]*(?:key|token|session|secret|password|signature)|tk|sig)=)[^&#\s"'<>)]+/gi, '$1***')
+    .replace(/\b(bearer\s+)[\w.~+/=-]+/gi, '$1***')
+    .replace(/:\/\/[^\s?#"'<>)]+/g, maskKeysInPath);
+
+/** A long part of a path that mixes letters and digits, without the ending of a file, is a key. */
+const maskKeysInPath = (address: string): string =>
+  address.replace(/\/(?=[^/]*\d)(?=[^/]*[a-z])[\w-]{20,}(?=\/|$)/gi, '/***');
 
 function describeError(error: unknown): string {
   if (error === undefined || error === null || typeof error === 'string') return String(error);
@@ -104,7 +110,7 @@ export function formatErrorReport({ now = Date.now() } = {}): string {
     const place = entry.where && ` [${entry.where}]`;
     const times = entry.count > 1 ? ` ×${entry.count}` : '';
     const stack = entry.stack && `\n    ${entry.stack}`;
-    return `- ${age}s ${entry.kind}${place}${times}: ${entry.message}${stack}`;
+    return `-${age}s ${entry.kind}${place}${times}: ${entry.message}${stack}`;
   });
   if (state.dropped) lines.unshift(`(${state.dropped} older entr${state.dropped === 1 ? 'y' : 'ies'} dropped)`);
   return lines.join('\n');

@@ -86,6 +86,12 @@ test('a missing address is answered as missing, and part of a file as a part', a
   expect((await part.body()).length).toBe(10);
 });
 
+test('the server compresses the app, and no other page may frame it', async ({ request }) => {
+  const headers = (await request.get('/')).headers();
+  expect(headers['content-security-policy']).toContain("frame-ancestors 'none'");
+  expect(headers['content-encoding']).toBe('gzip');
+});
+
 test('where the map can’t be drawn, the app says so and the rest of it works', async ({ page }) => {
   await page.addInitScript(() => {
     HTMLCanvasElement.prototype.getContext = () => null;

@@ -3,7 +3,8 @@
 import type { addProtocol, RequestParameters } from 'maplibre-gl';
 // @ts-expect-error The package has no types for its worker.
 import RendererWorker from 'maplibre-gl/dist/maplibre-gl-worker.mjs';
-import { fetchWorldTile, serviceReturnScheme, worldTileScheme } from './world-tiles';
+import { serviceReturnScheme, worldTileScheme } from './world-tile-source';
+import { fetchWorldTile } from './world-tiles';
 
 type WorkerScope = {
   worker: unknown;

@@ -9,7 +9,7 @@ import { currentMap } from '../map-view';
 import { translateStyleLabels } from '../styles/label-language';
 import { reloadTiles } from './renderer-internals';
 import { fetchWmsTile } from './wms-tiles';
-import { serviceReturnScheme, worldFileMaxZoom, worldTileScheme } from './world-tiles';
+import { serviceReturnScheme, worldFileMaxZoom, worldTileScheme } from './world-tile-source';
 
 const appStyleScheme = 'quarlstyle';
 const styleTimeLimit = 15_000;

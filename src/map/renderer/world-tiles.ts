@@ -5,15 +5,9 @@
 import type { PMTiles } from 'pmtiles';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-
-/** In a style: `quarl-shortbread://{z}/{x}/{y}`, then `|` and the tile service's address if there is one. */
-export const worldTileScheme = 'quarl-shortbread';
-
-/** Asked for by the worker when the tile service is back: the page then loads the tiles again. */
-export const serviceReturnScheme = 'quarl-shortbread-returned';
+import { worldFileMaxZoom, worldTileScheme } from './world-tile-source';
 
 const worldFile = '/data/world.pmtiles';
-export const worldFileMaxZoom = 5;
 const answerLimit = 5000; // ms until the service begins to answer
 const transferLimit = 60_000;
 const firstProbeDelay = 5000; // ms; doubles up to the longest

@@ -14,7 +14,7 @@ import {
 import type { TileLayer } from '../../map/basemaps/layer-objects';
 import { currentMap } from '../../map/map-view';
 import { fetchAppStyle } from '../../map/renderer/url-schemes';
-import { worldTileScheme } from '../../map/renderer/world-tiles';
+import { worldTileScheme } from '../../map/renderer/world-tile-source';
 import type { DownloadRequest } from '../downloads/download-jobs';
 
 type VectorLayerInfo = { id: string; fields: Record<string, string> };
