@@ -4,13 +4,13 @@ import { dirname, join, relative } from 'node:path';
 
 /** A module imports from its own folder and from those before it. */
 const layers =
-  'core archives map objects location offline terrain overlays exchange sync account plugins shell workers app'.split(
+  'core archives ui map objects location offline terrain overlays exchange sync account plugins shell workers app'.split(
     ' ',
   );
 
 const forbidden = [
-  [/\b(inner|outer)HTML\b|insertAdjacentHTML/, 'makes markup from text; use core/markup'],
-  [/\bunsafeHTML\b/, 'only core/markup inserts ready markup', 'core/markup.ts'],
+  [/\b(inner|outer)HTML\b|insertAdjacentHTML/, 'makes markup from text; use ui/markup'],
+  [/\bunsafeHTML\b/, 'only ui/markup inserts ready markup', 'ui/markup.ts'],
   [/^(export )?let /, 'keeps state outside moduleState'],
 ];
 

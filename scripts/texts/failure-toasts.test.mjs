@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { parseSync, Visitor } from 'oxc-parser';
 import { expect, test } from 'vitest';
-import { resolveToastPolicy } from '../../src/core/toasts';
+import { resolveToastPolicy } from '../../src/ui/toasts';
 import { literalTexts } from './read-code.mjs';
 
 /** The toasts whose English words read as a failure and that have no type. */

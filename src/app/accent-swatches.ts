@@ -1,9 +1,10 @@
 /** The choice of the accent colour on the settings page: a radio group of swatches. */
-import { accentKey, accentPalette, applyAccent, normalizeAccent } from '../core/appearance';
-import { draw, html } from '../core/markup';
+
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { writeLocalText } from '../core/storage/local-text';
+import { accentKey, accentPalette, applyAccent, normalizeAccent } from '../ui/appearance';
+import { draw, html } from '../ui/markup';
 import { showText } from './settings-controls';
 
 export function setAccent(id: string): void {

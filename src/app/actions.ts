@@ -1,11 +1,12 @@
 /** Every page action, in groups by feature. */
-import { qAlert, qConfirm, qPrompt } from '../core/dialogs';
-import { openPermissionsMenu } from '../core/permissions/permission-modal';
-import { quarlUndo } from '../core/undo-banner';
+
 import { mapActions } from '../map/actions';
 import { objectActions } from '../objects/actions';
 import { offlineActions } from '../offline/actions';
 import { shellActions } from '../shell/actions';
+import { qAlert, qConfirm, qPrompt } from '../ui/dialogs';
+import { openPermissionsMenu } from '../ui/permissions/permission-modal';
+import { quarlUndo } from '../ui/undo-banner';
 import { clearCache } from './clear-all-data';
 import { frameActions } from './frame-actions';
 import { settingsActions } from './settings-actions';

@@ -1,4 +1,15 @@
 /** Brings the page into line with the settings, once at start-up. Values that are out of range are put right here. */
+
+import { recordError } from '../core/error-log';
+import { angleUnitNames, areaUnitChoices, northReferenceNames } from '../core/geo/units';
+import { settings } from '../core/settings/settings';
+import { readLocalText, writeLocalText } from '../core/storage/local-text';
+import { changeBaseLayer } from '../map/basemaps/basemap-switch';
+import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { applyCircularScale, applyConnectivityChange } from '../map/map-hooks';
+import { storedBaseKey } from '../map/map-start';
+import { archiveIdOf } from '../map/styles/basemap-style';
+import { registeredArchives } from '../map/styles/registered-archives';
 import {
   accentKey,
   applyAccent,
@@ -11,18 +22,8 @@ import {
   normalizeTheme,
   themeKey,
   watchSystemTheme,
-} from '../core/appearance';
-import { applyDisplayPrefs } from '../core/display-prefs';
-import { recordError } from '../core/error-log';
-import { angleUnitNames, areaUnitChoices, northReferenceNames } from '../core/geo/units';
-import { settings } from '../core/settings/settings';
-import { readLocalText, writeLocalText } from '../core/storage/local-text';
-import { changeBaseLayer } from '../map/basemaps/basemap-switch';
-import { currentBaseKey } from '../map/basemaps/layer-catalogue';
-import { applyCircularScale, applyConnectivityChange } from '../map/map-hooks';
-import { storedBaseKey } from '../map/map-start';
-import { archiveIdOf } from '../map/styles/basemap-style';
-import { registeredArchives } from '../map/styles/registered-archives';
+} from '../ui/appearance';
+import { applyDisplayPrefs } from '../ui/display-prefs';
 import { renderAccentSwatches } from './accent-swatches';
 import { renderLanguageMenu, watchLanguageMenu } from './language-menu';
 import * as features from './later-features';

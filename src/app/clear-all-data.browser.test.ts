@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import * as dialogs from '../core/dialogs';
 import { setHost } from '../core/host';
 import { saveSettings } from '../core/settings/settings-storage';
 import { accountRecordKey, kvStore, partingStore } from '../core/storage/key-value-store';
@@ -7,10 +6,11 @@ import { deleteObject } from '../objects/store/deletion';
 import { addMapObject } from '../objects/store/local-changes';
 import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from '../objects/store/persistence';
 import { eventually } from '../testing/eventually';
+import * as dialogs from '../ui/dialogs';
 import { clearCache, reloadWhenCleared } from './clear-all-data';
 import { deleteAllExports } from './later-features';
 
-vi.mock('../core/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));
+vi.mock('../ui/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));
 
 const { setItem } = Storage.prototype;
 const kept = ['quarlith_overpass_cache_v1', 'quarlith_overpass_store_v2:osm', accountRecordKey];

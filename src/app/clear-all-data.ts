@@ -1,9 +1,10 @@
 /** "Clear all data": removes what the user made and what was cached, but not the offline maps and the sign-in. */
-import { qAlert, qConfirm } from '../core/dialogs';
+
 import { host } from '../core/host';
 import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
 import { accountRecordKey, closeStoreExcept, kvStore, partingStore } from '../core/storage/key-value-store';
+import { qAlert, qConfirm } from '../ui/dialogs';
 import { deleteAllExports } from './later-features';
 
 const isKeptRecord = (key: string): boolean =>

@@ -1,9 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './design/tokens.css';
 import './design/controls.css';
-import { addPageActions, bindControls } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
-import { isPanelOpen, setPanelOpen } from '../core/sheets';
 import { mapActions } from '../map/actions';
 import { objectActions } from '../objects/actions';
 import { armTool } from '../objects/drawing/tool-control';
@@ -12,6 +10,8 @@ import { openObjectEditor } from '../objects/editor/edit-dialog';
 import { changeItemStyle, itemStyle } from '../objects/editor/item-style';
 import { openEditStyle } from '../objects/editor/style-editor';
 import { showPageFrame } from '../testing/page-frame';
+import { addPageActions, bindControls } from '../ui/page-actions';
+import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
 import { endMeasureTool } from './event-hooks';
 import { frameActions } from './frame-actions';

@@ -1,10 +1,8 @@
 /** The clicks and keys that count anywhere on the page, and the field with the map's title. */
-import { isDialogOpen } from '../core/dialogs';
+
 import { recordError } from '../core/error-log';
-import { runPageAction } from '../core/page-actions';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { hideContextMenu, isDesktopLayout, leaveSheetOver } from '../core/sheets';
 import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
 import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
 import { leaveLayerSheet } from '../map/picker/layers-panel';
@@ -12,6 +10,9 @@ import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/d
 import { undoableSteps } from '../objects/drawing/tool-state';
 import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog';
 import { initDrawer } from '../shell/drawer';
+import { isDialogOpen } from '../ui/dialogs';
+import { runPageAction } from '../ui/page-actions';
+import { hideContextMenu, isDesktopLayout, leaveSheetOver } from '../ui/sheets';
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
 
 export function initEvents(): void {

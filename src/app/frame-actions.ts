@@ -1,6 +1,7 @@
 /** The page actions of the frame: the drawer, the menu at the locate button, and the panels still without content. */
-import { closeOtherSheets, closePanel, openPanel, togglePanel } from '../core/sheets';
+
 import { closeGpsActionsMenu, toggleGpsActions } from '../location/gps-actions-menu';
+import { closeOtherSheets, closePanel, openPanel, togglePanel } from '../ui/sheets';
 
 /**
  * Each feature that fills its panel brings these two actions itself: its line goes then, and `hidden` from its button in

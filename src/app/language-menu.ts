@@ -2,8 +2,8 @@
 import { recordError } from '../core/error-log';
 import { localesForPicker } from '../core/i18n/locales';
 import { currentLocaleInfo, getLocalePreference, onLocaleChange, translateText } from '../core/i18n/translation';
-import { hydrateIcons } from '../core/icons';
 import { moduleState } from '../core/module-state';
+import { hydrateIcons } from '../ui/icons';
 import { renderAccentSwatches } from './accent-swatches';
 import { showValue } from './settings-controls';
 

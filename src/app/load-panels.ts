@@ -2,8 +2,8 @@
 import { recordError } from '../core/error-log';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
-import { setActionLoader } from '../core/page-actions';
-import { showToast } from '../core/toasts';
+import { setActionLoader } from '../ui/page-actions';
+import { showToast } from '../ui/toasts';
 
 type Panels = typeof import('./panels');
 

@@ -5,7 +5,6 @@
 import { renderOfflineArchives } from '../archives/archive-list';
 import { timeBootPhaseSync } from '../core/boot-trace';
 import { translateText } from '../core/i18n/translation';
-import { addPageActions, hideDeadControls, setActionLoader } from '../core/page-actions';
 import { useOfflineArchive as useOfflineArchiveHook } from '../map/basemaps/archive-hooks';
 import * as map from '../map/map-hooks';
 import { renderBaseLayerStack } from '../map/picker/base-layer-stack';
@@ -30,6 +29,7 @@ import { onEvicted, quarlCacheBudget } from '../offline/tiles/tile-budget';
 import { samplePanVelocity } from '../offline/tiles/view-movement';
 import { overlayTable } from '../overlays/overlay-table';
 import { openDesktopContextMenu } from '../shell/desktop/context-menu';
+import { addPageActions, hideDeadControls, setActionLoader } from '../ui/page-actions';
 import { actions } from './actions';
 import { initEvents } from './document-events';
 import { addPageGlobals } from './page-globals';

@@ -1,20 +1,10 @@
 /** The page actions that change a setting: each stores it, shows what follows from it and saves. */
-import {
-  applyBrightness,
-  applyNightMode,
-  applyTheme,
-  mapBrightness,
-  normalizeTheme,
-  themeKey,
-} from '../core/appearance';
-import { applyDisplayPrefs } from '../core/display-prefs';
+
 import { angleUnitNames, areaUnitChoices, coordFormats, northReferenceNames } from '../core/geo/units';
 import { getLocalePreference, setLocale, translateText } from '../core/i18n/translation';
-import { setKeepAwake } from '../core/keep-awake';
 import { type Settings, settings } from '../core/settings/settings';
 import { saveSettings, scheduleSettingsSave } from '../core/settings/settings-storage';
 import { writeLocalText } from '../core/storage/local-text';
-import { showToast } from '../core/toasts';
 import { changeBaseLayer } from '../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
 import { applyStyleTweaks } from '../map/map-hooks';
@@ -23,6 +13,10 @@ import { scaleControl } from '../map/readouts/scale-bar';
 import { archiveIdOf } from '../map/styles/basemap-style';
 import { applyLabelSize, applyLabelVisibility, objectLabelSize } from '../objects/layers/item-labels';
 import { renderCenterReadout } from '../shell/center-readout';
+import { applyBrightness, applyNightMode, applyTheme, mapBrightness, normalizeTheme, themeKey } from '../ui/appearance';
+import { applyDisplayPrefs } from '../ui/display-prefs';
+import { setKeepAwake } from '../ui/keep-awake';
+import { showToast } from '../ui/toasts';
 import { setAccent } from './accent-swatches';
 import * as features from './later-features';
 import { oneOf, showText, showValue } from './settings-controls';

@@ -1,4 +1,4 @@
-/** Escaping for the few places where markup is made as text. Everywhere else `core/markup.ts` puts values in safely. */
+/** Escaping for the few places where markup is made as text. Everywhere else `ui/markup.ts` puts values in safely. */
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
 export const escHtml = (text: string): string => text.replace(/[&<>"']/g, (character) => entities[character]);

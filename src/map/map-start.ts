@@ -3,7 +3,7 @@ import { recordError } from '../core/error-log';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
 import { settings } from '../core/settings/settings';
-import { showToast } from '../core/toasts';
+import { showToast } from '../ui/toasts';
 import { makeBaseCurrent } from './basemaps/basemap-switch';
 import { defaultBaseKey } from './basemaps/basemap-table';
 import { warnIfMapStaysBlank } from './basemaps/blank-map-notice';

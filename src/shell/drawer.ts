@@ -1,6 +1,6 @@
 /** The drawer: every page and action of the app. Its rows name their page actions in the markup. */
 import { services } from '../core/services';
-import { closePanel } from '../core/sheets';
+import { closePanel } from '../ui/sheets';
 import './drawer.css';
 
 /** A row runs its own action first; then the drawer closes, unless the row says `data-keeps-drawer`. */

@@ -1,14 +1,15 @@
 /** Does something at a point of the map, without a click there. */
-import { copyText } from '../core/copy-text';
+
 import { formatCoordinate } from '../core/geo/coordinate-format';
 import type { LatLng } from '../core/geo/lat-lng';
 import { translateText } from '../core/i18n/translation';
-import { showToast } from '../core/toasts';
 import { currentMap } from '../map/map-view';
 import { startAdd } from '../objects/drawing/drawing-tools';
 import { placeMarkerOrClue } from '../objects/drawing/shape-tools';
 import { handleToolMapClick, leaveDrawingTool } from '../objects/drawing/tool-control';
 import { activeTool } from '../objects/drawing/tool-state';
+import { copyText } from '../ui/copy-text';
+import { showToast } from '../ui/toasts';
 
 /** A tool that arrives adds its action; menus leave out what isn't here. */
 const actions = new Map<string, (point: LatLng) => Promise<void>>([

@@ -1,5 +1,5 @@
 /** What the page's buttons do with the map at once: its centre's readout, the camera, saving it, a marker at one's position. */
-import { copyText } from '../core/copy-text';
+
 import { recordError } from '../core/error-log';
 import { formatCoordinate } from '../core/geo/coordinate-format';
 import { translateText } from '../core/i18n/translation';
@@ -7,12 +7,13 @@ import { moduleState } from '../core/module-state';
 import { makeRandomId } from '../core/random-id';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { closePanel } from '../core/sheets';
-import { showToast } from '../core/toasts';
 import { closeGpsActionsMenu } from '../location/gps-actions-menu';
 import { currentMap } from '../map/map-view';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
 import { persistMapItems } from '../objects/store/persistence';
+import { copyText } from '../ui/copy-text';
+import { closePanel } from '../ui/sheets';
+import { showToast } from '../ui/toasts';
 import { renderCenterReadout, showText } from './center-readout';
 import * as features from './quick-action-hooks';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as units from '../core/geo/units';
-import { addPageActions, bindControls } from '../core/page-actions';
+import { addPageActions, bindControls } from '../ui/page-actions';
 import { closeSettings, openSettings, openSettingsPage, settingsBack, showMapPart } from './settings-panel';
 import '../app/design/controls.css';
 import panel from './settings-panel.html?raw';

@@ -1,8 +1,8 @@
 /** The settings: a list of categories, and a page for each. The controls name their actions in the markup. */
 import { APP_VERSION } from '../core/app-version';
-import { runPageAction } from '../core/page-actions';
-import { closePanel, setPanelOpen } from '../core/sheets';
 import { showCacheSize } from '../offline/tiles/cache-settings';
+import { runPageAction } from '../ui/page-actions';
+import { closePanel, setPanelOpen } from '../ui/sheets';
 import './settings-panel.css';
 
 const listCategories = () => document.querySelectorAll<HTMLElement>('#smCats .sm-cat');

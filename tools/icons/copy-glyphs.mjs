@@ -23,13 +23,13 @@ function writeGlyphs(file, constant, glyphs) {
   const opening =
     '/** Written by tools/icons/copy-glyphs.mjs. Material Symbols: Copyright Google, Apache License 2.0. */';
   writeFileSync(
-    `${root}/src/core/${file}`,
+    `${root}/src/ui/${file}`,
     `${opening}\nexport const ${constant}: Record<string, string> = {\n${lines.join('')}};\n`,
   );
 }
 
-const { appIcons, layerIcons } = (await runnerImport(`${root}/src/core/icon-names.ts`)).module;
-const { pluginIcons } = (await runnerImport(`${root}/src/core/plugin-icon-names.ts`)).module;
+const { appIcons, layerIcons } = (await runnerImport(`${root}/src/ui/icon-names.ts`)).module;
+const { pluginIcons } = (await runnerImport(`${root}/src/ui/plugin-icon-names.ts`)).module;
 const appGlyphs = [...appIcons.values(), ...layerIcons.values()];
 writeGlyphs('icon-glyphs.ts', 'glyphs', appGlyphs);
 writeGlyphs(

@@ -1,10 +1,10 @@
 /** What follows when start-up has ended, well or not. */
 import { host } from '../../core/host';
-import { findPageAction } from '../../core/page-actions';
-import { applyFirstRunDefaults, requestLaunchPermissions } from '../../core/permissions/onboarding';
 import { settings } from '../../core/settings/settings';
 import { initBaseLayerStack } from '../../map/picker/base-layer-stack';
 import { renderOverlayCatalog, renderStyleTweakList } from '../../map/picker/stack-hooks';
+import { findPageAction } from '../../ui/page-actions';
+import { applyFirstRunDefaults, requestLaunchPermissions } from '../../ui/permissions/onboarding';
 import {
   askFindYourMap,
   initShortcutKeys,

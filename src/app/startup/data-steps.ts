@@ -3,8 +3,8 @@ import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
 import { loadMapItems } from '../../objects/store/persistence';
+import { showToast } from '../../ui/toasts';
 import { loadSavedMaps } from '../start-hooks';
 import { setBootProgress } from './boot-screen';
 

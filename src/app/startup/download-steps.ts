@@ -4,8 +4,8 @@ import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
 import type { DownloadJobEvent } from '../../offline/downloads/download-job';
+import { showToast } from '../../ui/toasts';
 
 function onDownloadDone({ job, record }: DownloadJobEvent & { type: 'done' }): void {
   void loadOfflineArchives();

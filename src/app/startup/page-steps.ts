@@ -1,8 +1,8 @@
 import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
-import { hydrateIcons } from '../../core/icons';
 import { renderCenterReadout } from '../../shell/center-readout';
+import { hydrateIcons } from '../../ui/icons';
 import { applySettings } from '../apply-settings';
 import {
   installPrintEntryPoints,
@@ -34,7 +34,7 @@ export async function applyStoredState(): Promise<void> {
 export function askLaunchPermissions(): void {
   if (host().kind !== 'android' || globalThis._QB_FIRST_RUN) return;
   setTimeout(async () => {
-    const { requestLaunchPermissions } = await import('../../core/permissions/onboarding');
+    const { requestLaunchPermissions } = await import('../../ui/permissions/onboarding');
     requestLaunchPermissions().catch((error) => console.warn('[perms] launch request failed', error));
   }, 2500);
 }

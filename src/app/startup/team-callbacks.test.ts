@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { notificationCenter } from '../../core/notifications';
 import { type MapView, setCurrentMap } from '../../map/map-view';
+import { notificationCenter } from '../../ui/notifications';
 import { teamCallbacks } from './team-callbacks';
 
 test.each([

@@ -1,10 +1,10 @@
 /** What the app does with the events of the team: items, notices and detections from Team Sync and the TAK links. */
 import { translateText } from '../../core/i18n/translation';
-import { notificationCenter, showDesktopNotification } from '../../core/notifications';
-import { showToast } from '../../core/toasts';
 import { currentMap } from '../../map/map-view';
 import { mapObjects } from '../../objects/store/object-store';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
+import { notificationCenter, showDesktopNotification } from '../../ui/notifications';
+import { showToast } from '../../ui/toasts';
 import { deliverOutgoing } from '../start-hooks';
 import {
   type CotDetection,

@@ -1,6 +1,6 @@
 /** The picture of the current basemap. */
-import { getLayerThumbnail } from '../../core/icons';
-import { draw, html, icon } from '../../core/markup';
+import { getLayerThumbnail } from '../../ui/icons';
+import { draw, html, icon } from '../../ui/markup';
 
 const fill = 'width:100%;height:100%;object-fit:cover;border-radius:6px';
 

@@ -1,7 +1,7 @@
 /** A basemap whose tiles all fail would leave an empty map without a word: the user is told why. */
 import type { ErrorEvent, MapSourceDataEvent } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { currentMap } from '../map-view';
 import { baseLayerName } from './basemap-table';
 import { currentBaseKey } from './layer-catalogue';

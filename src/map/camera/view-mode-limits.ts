@@ -2,7 +2,7 @@
 import type { SkySpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { currentMap, type MapView } from '../map-view';
 import { enableRotationGestures } from './rotation';
 import {

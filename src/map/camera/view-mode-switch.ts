@@ -2,7 +2,7 @@
 import { getDeviceProfile } from '../../core/device-profile';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { currentMap } from '../map-view';
 import { reloadMapStyle } from '../styles/style-reload';

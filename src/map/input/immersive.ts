@@ -1,5 +1,5 @@
 /** The immersive mode, in which nothing lies over the map. It ends with the page. */
-import { isPanelOpen } from '../../core/sheets';
+import { isPanelOpen } from '../../ui/sheets';
 import { activeTool, isMovingMarker } from '../map-hooks';
 import './immersive.css';
 

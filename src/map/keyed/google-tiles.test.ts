@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getErrorLog } from '../../core/error-log';
-import * as toasts from '../../core/toasts';
 import { eventually } from '../../testing/eventually';
+import * as toasts from '../../ui/toasts';
 import {
   createGoogleSession,
   fetchGoogleTile,

@@ -2,7 +2,7 @@
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { services } from '../../core/services';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import {
   dropGoogleSession,
   GoogleKeyMissingError,

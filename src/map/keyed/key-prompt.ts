@@ -1,8 +1,9 @@
 /** Asks for a provider's key, tries it out and saves it. */
-import { qConfirm, qPrompt } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
-import { showToast } from '../../core/toasts';
+import { qConfirm, qPrompt } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { checkProviderKey } from './key-check';
 import { renderMapKeyRows } from './key-rows';
 import { getProviderKey, loadProviderKeys, setProviderKey } from './provider-keys';

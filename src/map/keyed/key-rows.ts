@@ -1,7 +1,7 @@
 /** The list of map providers in the Map Data panel, each with the state of its key. */
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
-import { runPageAction } from '../../core/page-actions';
+import { draw, html, icon } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
 import { getProviderKey, loadProviderKeys } from './provider-keys';
 import { keyedBasemaps, type MapKeyProvider, mapKeyProviders } from './provider-table';
 

@@ -1,7 +1,7 @@
 /** The tiles of the keyed basemaps that aren't Google's, and what the user is told when they fail. */
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { fetchProviderTile, isTransient, mayNotify, noteFailure } from './provider-requests';
 import { getKeyProvider, keyedBasemaps } from './provider-table';
 import { dropResolver, findResolver, MapKeyMissingError } from './tile-resolvers';

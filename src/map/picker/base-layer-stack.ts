@@ -1,7 +1,7 @@
 /** The base layers in the Layers panel: the basemap, the maps laid over it with their opacity, and a way to add one. */
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
-import { runPageAction } from '../../core/page-actions';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
 import {
   addKeyedBasemapGroups,
   baseIcon,
@@ -9,7 +9,7 @@ import {
   selectedBaseKey,
   selectedBaseName,
   translateKeyedOptions,
-} from './base-select';
+} from '../basemaps/base-select';
 import {
   addStackLayerFromSelect,
   isOverlayOnMap,

@@ -2,15 +2,10 @@
 
 import { offlineArchives } from '../../archives/archive-list';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
-import { setPanelOpen } from '../../core/sheets';
-import { changeBaseLayer } from '../basemaps/basemap-switch';
-import { rasterBaseUrls } from '../basemaps/basemap-table';
-import { getProviderKey } from '../keyed/provider-keys';
-import { getKeyedBaseProvider } from '../keyed/provider-table';
-import { renderBaseLayerStack } from './base-layer-stack';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
+import { setPanelOpen } from '../../ui/sheets';
 import {
   type BaseGroup,
   type BaseOption,
@@ -20,7 +15,12 @@ import {
   listBaseGroups,
   selectBase,
   selectedBaseKey,
-} from './base-select';
+} from '../basemaps/base-select';
+import { changeBaseLayer } from '../basemaps/basemap-switch';
+import { rasterBaseUrls } from '../basemaps/basemap-table';
+import { getProviderKey } from '../keyed/provider-keys';
+import { getKeyedBaseProvider } from '../keyed/provider-table';
+import { renderBaseLayerStack } from './base-layer-stack';
 import { focusOption, moveOptionFocus } from './option-focus';
 import { addStackLayerFromSelect, isOverlayOnMap } from './stack-hooks';
 import './base-picker.css';

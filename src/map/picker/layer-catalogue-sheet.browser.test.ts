@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { addPageActions, bindControls } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
-import { isPanelOpen } from '../../core/sheets';
 import { showPageFrame } from '../../testing/page-frame';
+import { addPageActions, bindControls } from '../../ui/page-actions';
+import { isPanelOpen } from '../../ui/sheets';
 import { mapActions } from '../actions';
 import { initBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';

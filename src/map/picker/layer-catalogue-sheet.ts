@@ -1,14 +1,14 @@
 /** The sheet where the user chooses which basemaps, styles and overlays the menus offer. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
-import { isPanelOpen, setPanelOpen } from '../../core/sheets';
-import { showToast } from '../../core/toasts';
+import { draw, html, icon } from '../../ui/markup';
+import { isPanelOpen, setPanelOpen } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
+import { baseIcon, isCatalogLayerHidden, listBaseGroups } from '../basemaps/base-select';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { closeBasePicker, reopenBasePicker } from './base-picker';
-import { baseIcon, isCatalogLayerHidden, listBaseGroups } from './base-select';
 import {
   isOverlayOnMap,
   isStyleTweakActive,

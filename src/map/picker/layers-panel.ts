@@ -1,5 +1,5 @@
 /** The Layers panel and the two sheets that open over it. */
-import { closePanel, isPanelOpen, openPanel } from '../../core/sheets';
+import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { closeBasePicker } from './base-picker';
 import { closeLayerCatalog } from './layer-catalogue-sheet';

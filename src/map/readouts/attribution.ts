@@ -1,8 +1,9 @@
 /** The credits of the map on show. Google's depend on the view, and are asked for after each move. */
-import { qAlert } from '../../core/dialogs';
+
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { qAlert } from '../../ui/dialogs';
 import { hasGoogleCopyright, setGoogleCopyright } from '../basemaps/google-copyright';
 import { attributionShortName, baseAttributionText, currentBaseKey } from '../basemaps/layer-catalogue';
 import {

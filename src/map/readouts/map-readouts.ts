@@ -1,5 +1,5 @@
 /** Zoom, scale and credits in the bottom left corner of the map, in this order. */
-import { draw, html, icon } from '../../core/markup';
+import { draw, html, icon } from '../../ui/markup';
 import { onMapRotated, renderCenterReadout } from '../map-hooks';
 import { currentMap } from '../map-view';
 import {

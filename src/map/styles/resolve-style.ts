@@ -2,7 +2,7 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { currentViewMode, viewModeUsesTerrain } from '../camera/view-mode';
 import { fetchAppStyle } from '../renderer/url-schemes';
 import { buildVectorArchiveStyle } from './archive-style';

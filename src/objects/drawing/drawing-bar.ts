@@ -1,8 +1,8 @@
 /** The bar above the navigation that says what the tool in use waits for, and ends it. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
 import { activeMode, undoableSteps } from './tool-state';
 import './drawing-bar.css';
 

@@ -1,8 +1,9 @@
 /** Starts the tools that put items on the map. */
-import { runPageAction } from '../../core/page-actions';
-import { closeOtherSheets } from '../../core/sheets';
+
 import { wrapPoint } from '../../map/input/map-click';
 import { currentMap } from '../../map/map-view';
+import { runPageAction } from '../../ui/page-actions';
+import { closeOtherSheets } from '../../ui/sheets';
 import { startTrackRecording } from '../later-features';
 import { pressTools } from './press-tools';
 import { placeMarkerOrClue, shapeTools } from './shape-tools';

@@ -1,7 +1,6 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { addPageActions } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
 import { handleMapClick } from '../../map/input/map-click';
 import { createMapView } from '../../map/map-creation';
@@ -10,6 +9,7 @@ import { currentMap, type MapView } from '../../map/map-view';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { addPageActions } from '../../ui/page-actions';
 import { editingObject } from '../editor/edit-dialog';
 import { mapObjects } from '../store/object-store';
 import './buffer-ring'; // so that the tool finds it loaded

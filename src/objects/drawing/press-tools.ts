@@ -2,9 +2,9 @@
 import { formatDistance } from '../../core/geo/distances';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
 import { suppressNextMapClick, wrapPoint } from '../../map/input/map-click';
 import { haversineDistance } from '../../map/lat-lng-bounds';
+import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { buildCircleRing } from '../ring-geometry';
 import { addMapObjects } from '../store/local-changes';

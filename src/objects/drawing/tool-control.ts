@@ -1,9 +1,10 @@
 /** Arms and leaves the tools, and passes on what the user does with the one in use. */
-import { qConfirm } from '../../core/dialogs';
+
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
+import { qConfirm } from '../../ui/dialogs';
+import { runPageAction } from '../../ui/page-actions';
 import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
 import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';

@@ -1,8 +1,9 @@
 /** Asks for the sizes of range rings, sectors and buffers before they are drawn. */
-import { showFieldForm } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
-import { showToast } from '../../core/toasts';
+import { showFieldForm } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { armTool } from './tool-control';
 
 /** The user's units, in metres. */

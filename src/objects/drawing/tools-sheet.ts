@@ -1,5 +1,5 @@
 /** The sheet with all tools. */
-import { closePanel, togglePanel } from '../../core/sheets';
+import { closePanel, togglePanel } from '../../ui/sheets';
 import { startTrackRecording } from '../later-features';
 import './tools-sheet.css';
 

@@ -2,9 +2,9 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../testing/eventually';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
-import { addPageActions, bindControls } from '../../core/page-actions';
-import { isPanelOpen } from '../../core/sheets';
 import { showPageFrame } from '../../testing/page-frame';
+import { addPageActions, bindControls } from '../../ui/page-actions';
+import { isPanelOpen } from '../../ui/sheets';
 import { navigateAlongLine, sendObjectToTeam } from '../later-features';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import {

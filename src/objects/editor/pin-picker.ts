@@ -1,10 +1,10 @@
 /** The point symbols and pins that a marker or clue can have. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, nothing } from '../../core/markup';
+import { draw, html, nothing } from '../../ui/markup';
 import { pinSvgUrl } from '../layers/pin-images';
 import { isPointSymbol } from '../layers/pin-names';
+import { type Pin, pinCatalog, pointSymbols } from '../store/pin-catalog';
 import { changeItemStyle, itemStyle } from './item-style';
-import { type Pin, pinCatalog, pointSymbols } from './pin-catalog';
 import { pointSymbolSvg } from './point-symbol-svg';
 
 export const selectPin = (id: string): void => changeItemStyle({ pinIcon: id });

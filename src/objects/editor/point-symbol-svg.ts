@@ -1,5 +1,5 @@
 /** The point symbols as the style editor shows them, in the colour of the text. */
-import { html } from '../../core/markup';
+import { html } from '../../ui/markup';
 
 const arrow = (width: number, shaftEnd: number, head: string) => html`
   <svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width=${width} stroke-linecap="round" stroke-linejoin="round">

@@ -1,8 +1,8 @@
 /** Sets the colour, pin and size of the item in the edit dialog. */
 import { translateOnRead, translateText } from '../../core/i18n/translation';
-import { draw, html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { closePanel, isPanelOpen, openPanelOver } from '../../core/sheets';
+import { draw, html } from '../../ui/markup';
+import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { isPointSymbol } from '../layers/pin-names';
 import { normalizeHexColor } from '../store/item-colors';
 import { syncColorPicker, wireColorPicker } from './color-picker';

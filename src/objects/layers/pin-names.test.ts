@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { pinCatalogIds } from '../editor/pin-catalog';
+import { pinCatalogIds } from '../store/pin-catalog';
 import { itemPhotoPin, photoOfPin, photoPinImageId, pinImageId } from './pin-names';
 
 test.each([

@@ -1,10 +1,11 @@
 /** The names under which the map knows the images of point items. Items that look the same share one. */
-import { defaultPointSymbols } from '../../core/icons';
+
 import { moduleState } from '../../core/module-state';
-import { pointSymbols } from '../editor/pin-catalog';
+import { defaultPointSymbols } from '../../ui/icons';
 import { normalizeHexColor } from '../store/item-colors';
 import type { MapObject } from '../store/map-object';
 import { isPhotoDataUrl } from '../store/photo';
+import { pointSymbols } from '../store/pin-catalog';
 
 const symbolIds = new Set(pointSymbols.map(({ id }) => id));
 

@@ -1,7 +1,8 @@
 /** Hands search assignments to the printer. */
-import { showChooser } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showChooser } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { editingObject } from '../editor/edit-dialog';
 import { printAssignments, printIcs204 } from '../later-features';
 import type { MapObject } from '../store/map-object';

@@ -1,5 +1,5 @@
 /** Hands an item to the user as a file. */
-import { saveOrShareFile } from '../../core/save-file';
+import { saveOrShareFile } from '../../ui/save-file';
 import { objectToGeoJsonFeature } from '../later-features';
 import type { MapObject } from '../store/map-object';
 

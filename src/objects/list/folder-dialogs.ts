@@ -1,7 +1,8 @@
 /** What the user is asked about folders. */
-import { qConfirm, qPrompt, showSelectDialog } from '../../core/dialogs';
+
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { qConfirm, qPrompt, showSelectDialog } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { assignToFolder, createFolder, folderItems, removeFolder } from '../store/folders';
 import { findFolder, findObject, objectFolders } from '../store/object-store';
 

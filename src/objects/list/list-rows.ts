@@ -1,9 +1,9 @@
 /** The rows of the list of map items: headers of groups, and items. */
 import { formatCoordinate } from '../../core/geo/coordinate-format';
 import { translateText } from '../../core/i18n/translation';
-import { itemKindIcons } from '../../core/icons';
-import { html, icon, nothing, type TemplateResult } from '../../core/markup';
-import { isDesktopLayout } from '../../core/sheets';
+import { itemKindIcons } from '../../ui/icons';
+import { html, icon, nothing, type TemplateResult } from '../../ui/markup';
+import { isDesktopLayout } from '../../ui/sheets';
 import { printAssignments } from '../later-features';
 import { assignmentStatusLine } from '../store/assignments';
 import { toggleFolderVisibility } from '../store/folders';

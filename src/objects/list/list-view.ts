@@ -2,9 +2,10 @@
  * Draws the list. Every row has the same height, and only those in view are on the page: thousands of items open and
  * scroll as fast as a few.
  */
-import { draw, html, repeat, type TemplateResult } from '../../core/markup';
+
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
+import { draw, html, repeat, type TemplateResult } from '../../ui/markup';
 import { periodOf } from '../store/search-periods';
 import { entryKey, type ListEntry } from './list-entries';
 import { entryContent, periodColor } from './list-rows';

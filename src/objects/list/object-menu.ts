@@ -1,10 +1,10 @@
 /** The menu of an item in the list. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
-import { handleMenuKey } from '../../core/menu-keys';
 import { moduleState } from '../../core/module-state';
-import { closePanel } from '../../core/sheets';
-import { showToast } from '../../core/toasts';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { handleMenuKey } from '../../ui/menu-keys';
+import { closePanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { leaveDrawingTool } from '../drawing/tool-control';
 import { openObjectEditor } from '../editor/edit-dialog';
 import {

@@ -1,11 +1,12 @@
 /** The Map Items panel. */
-import { qConfirm } from '../../core/dialogs';
+
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { isPanelOpen, openPanel } from '../../core/sheets';
 import { oncePerFrame } from '../../core/timing';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { html } from '../../ui/markup';
+import { isPanelOpen, openPanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { deleteObject, deleteObjects } from '../store/deletion';
 import { assignToFolder, createFolder, toggleFolderVisibility } from '../store/folders';
 import { mapObjects, objectFolders, onObjectsChange } from '../store/object-store';

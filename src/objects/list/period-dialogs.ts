@@ -1,8 +1,9 @@
 /** What the user is asked about search periods. */
-import { qConfirm, qPrompt, showChooser } from '../../core/dialogs';
+
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { runPageAction } from '../../core/page-actions';
-import { showToast } from '../../core/toasts';
+import { qConfirm, qPrompt, showChooser } from '../../ui/dialogs';
+import { runPageAction } from '../../ui/page-actions';
+import { showToast } from '../../ui/toasts';
 import { bulkStatusChoices } from '../store/assignments';
 import { commitChange } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';

@@ -1,8 +1,9 @@
 /** Empties the map. */
-import { qConfirm } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
-import { closePanel } from '../../core/sheets';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { closePanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { removeObjects } from '../store/deletion';
 import { mapObjects } from '../store/object-store';
 

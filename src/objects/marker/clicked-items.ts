@@ -1,6 +1,7 @@
 /** A tap on items of the map. */
-import { showChooser } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
+import { showChooser } from '../../ui/dialogs';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { isPointKind, type MapObject } from '../store/map-object';
 import { objectPickerEntry } from '../store/object-kinds';

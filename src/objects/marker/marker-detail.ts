@@ -1,14 +1,15 @@
 /** What a tap on a marker, clue or waypoint shows: where it is, its photo and note, and what can be done with it. */
-import { copyText } from '../../core/copy-text';
+
 import { formatBytes } from '../../core/format-bytes';
 import { formatClock } from '../../core/format-clock';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { closePanel, isDesktopLayout, openPanel } from '../../core/sheets';
 import { oncePerFrame } from '../../core/timing';
-import { showToast } from '../../core/toasts';
+import { copyText } from '../../ui/copy-text';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { closePanel, isDesktopLayout, openPanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { navigateToPoint, openDirectionsTo, showPointInfo } from '../later-features';
 import { deleteObject } from '../store/deletion';

@@ -2,14 +2,14 @@
 import { destinationPoint, initialBearing } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
 import { oncePerFrame } from '../../core/timing';
-import { showToast } from '../../core/toasts';
 import { wrapPoint } from '../../map/input/map-click';
 import { haversineDistance } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
+import { draw, html } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
+import { showToast } from '../../ui/toasts';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor } from '../store/item-colors';

@@ -1,8 +1,8 @@
 /** Shows a photo over the whole screen. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
-import { openModal } from '../../core/modal-box';
 import { moduleState } from '../../core/module-state';
+import { draw, html, icon } from '../../ui/markup';
+import { openModal } from '../../ui/modal-box';
 import { isPhotoDataUrl } from '../store/photo';
 import './photo-viewer.css';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { quarlUndo } from '../../core/undo-banner';
-import { appUndoStack } from '../../core/undo-stack';
+import { quarlUndo } from '../../ui/undo-banner';
+import { appUndoStack } from '../../ui/undo-stack';
 import { sendDeleteToTeam, sendObjectToTeam } from '../later-features';
 import { deleteObject, deleteObjects } from './deletion';
 import { createFolder } from './folders';

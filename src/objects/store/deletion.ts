@@ -1,5 +1,5 @@
 /** Takes items off the map, with a way back. */
-import { pushUndoWithSnack } from '../../core/undo-banner';
+import { pushUndoWithSnack } from '../../ui/undo-banner';
 import { commitChange } from './local-changes';
 import type { MapFolder, MapObject } from './map-object';
 import {

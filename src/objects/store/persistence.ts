@@ -2,7 +2,7 @@
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { nudgeCloudSync, tellPluginsOfItems } from '../later-features';
 import { leaveItems, readItems, writeItems } from './item-storage';
 import { announceChange, mapObjects, objectFolders, opPeriods } from './object-store';

@@ -1,12 +1,12 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { addPageActions } from '../../core/page-actions';
 import { makeBaseCurrent } from '../../map/basemaps/basemap-switch';
 import type { MapView } from '../../map/map-view';
 import { armTool } from '../../objects/drawing/tool-control';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { addPageActions } from '../../ui/page-actions';
 import { selectedArea } from './area-box';
 import { areaSelectionActions, cancelAreaSelect, restoreAreaSelection, startAreaSelect } from './area-selection';
 

@@ -1,23 +1,22 @@
 /** The user frames a part of the map and downloads it: the selection with its panel, from its start to its end. */
 import type { ArchiveBounds } from '../../archives/archive-record';
-import { isDialogOpen, qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { draw } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
-import { closePanel, openPanelOver } from '../../core/sheets';
-import { showToast } from '../../core/toasts';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../../map/map-view';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
-import { showDownloadBlockedDialog } from '../tiles/blocked-download';
-import { listDownloadableOverlays, type OverlayDownloadSource, saveOverlayTilesForArea } from '../tiles/view-download';
+import { isDialogOpen, qConfirm } from '../../ui/dialogs';
+import { draw } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
+import { closePanel, openPanelOver } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { drawAreaSelection, openAreaBox, removeAreaBox, selectedArea } from './area-box';
 import { expandAreaSelectPanel } from './area-panel';
+import { showDownloadBlockedDialog } from './blocked-download';
 import {
   areaScreen,
   isDownloadRunning,
@@ -31,6 +30,7 @@ import {
 import { downloadBlockMessage, isVectorKey, sourceTopZoom } from './download-source';
 import { estimateContent, estimateSize } from './size-estimate';
 import { checkStorageBeforeDownload } from './storage-check';
+import { listDownloadableOverlays, type OverlayDownloadSource, saveOverlayTilesForArea } from './view-download';
 import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
 import './areas.css';
 

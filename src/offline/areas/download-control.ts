@@ -4,22 +4,22 @@
  */
 import type { ArchiveBounds } from '../../archives/archive-record';
 import type { TileArea } from '../../archives/tile-maths';
-import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { showToast } from '../../ui/toasts';
 import {
   cancelDownloadJob,
   type DownloadJobEvent,
   onDownloadJobEvent,
   queueDownloadJob,
 } from '../downloads/download-jobs';
-import { showDownloadBlockedDialog } from '../tiles/blocked-download';
+import { showDownloadBlockedDialog } from './blocked-download';
 import { downloadBlockMessage, resolveDownloadSource, toDownloadRequest, type UsableSource } from './download-source';
 import { estimateSize, wholeMegabytes } from './size-estimate';
 

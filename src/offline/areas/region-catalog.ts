@@ -3,8 +3,8 @@ import type { ArchiveBounds } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
+import { draw, html, icon } from '../../ui/markup';
 
 export type Region = ArchiveBounds & { id: string; name: string };
 type TerrainRegionCatalog = { groups: { label: string; regions: Region[] }[] };

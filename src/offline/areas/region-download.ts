@@ -1,12 +1,13 @@
 /** The dialog that saves the basemap of a preset region. */
-import { qConfirm } from '../../core/dialogs';
+
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
-import { draw } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
-import { closePanel, openPanelOver } from '../../core/sheets';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { currentBaseKey, resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { qConfirm } from '../../ui/dialogs';
+import { draw } from '../../ui/markup';
+import { closePanel, openPanelOver } from '../../ui/sheets';
 import {
   isDownloadRunning,
   planDownload,

@@ -3,7 +3,7 @@ import { countTiles, type TileArea } from '../../archives/tile-maths';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateHtml, translateText } from '../../core/i18n/translation';
-import { html, icon, nothing, translatedHtml } from '../../core/markup';
+import { html, icon, nothing, translatedHtml } from '../../ui/markup';
 import { vectorTopZoom } from './download-source';
 
 export type SizeEstimate = { tiles: number; bytes: number };

@@ -1,9 +1,9 @@
 /** Asks before a download that the device may have no room for. */
 import { type StorageStatus, storageStatus } from '../../archives/storage-status';
-import { qAlert, qConfirm } from '../../core/dialogs';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { qAlert, qConfirm } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { makeRoomForMap } from '../tiles/tile-budget';
 
 const usablePart = 0.9;

@@ -2,7 +2,7 @@
 import { type ArchiveRecord, isRasterTileType } from '../../archives/archive-record';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
-import { html, icon, nothing } from '../../core/markup';
+import { html, icon, nothing } from '../../ui/markup';
 import './archive-rows.css';
 
 /** `facts` are added to those that every list names. */

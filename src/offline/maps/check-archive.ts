@@ -1,12 +1,12 @@
 /** The check of a saved map, and the dialog with its report. */
 import { checkArchive } from '../../archives/archive-check';
-import { copyText } from '../../core/copy-text';
-import { openDialogBox, qAlert } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import { html } from '../../core/markup';
-import { showToast } from '../../core/toasts';
+import { copyText } from '../../ui/copy-text';
+import { openDialogBox, qAlert } from '../../ui/dialogs';
+import { html } from '../../ui/markup';
+import { showToast } from '../../ui/toasts';
 import { describeCheck } from './check-report';
 import './check-archive.css';
 

@@ -1,14 +1,14 @@
 /** The sheet "Download offline map": a region, a ready-made package, or a map from a link. */
 import { loadOfflineArchives } from '../../archives/archive-list';
-import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
 import { services } from '../../core/services';
-import { closePanel, openPanelOver } from '../../core/sheets';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { draw, html, icon } from '../../ui/markup';
+import { closePanel, openPanelOver } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { openRegionDownload } from '../areas/region-download';
 import './download-sheet.css';
 import { downloadArchiveFile, isMbtilesLink, isPmtilesLink } from './link-download';

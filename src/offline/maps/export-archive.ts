@@ -4,8 +4,8 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { exportFileName, saveOrShareFile } from '../../core/save-file';
-import { showToast } from '../../core/toasts';
+import { exportFileName, saveOrShareFile } from '../../ui/save-file';
+import { showToast } from '../../ui/toasts';
 import { exportArchiveToMbtiles } from '../mbtiles/mbtiles';
 import { showArchiveStatus } from './archive-status';
 

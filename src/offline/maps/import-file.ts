@@ -6,7 +6,7 @@ import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
+import { showToast } from '../../ui/toasts';
 import { checkStorageBeforeDownload } from '../areas/storage-check';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile, type MbtilesImportProgress } from '../mbtiles/mbtiles';

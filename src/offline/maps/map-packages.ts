@@ -1,8 +1,8 @@
 /** The ready-made offline maps that the sheet "Download offline map" offers. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
 import { services } from '../../core/services';
+import { draw, html, icon, nothing } from '../../ui/markup';
 
 /** The texts are shown as they are. An address that begins with a slash is on the package host. */
 type OfflinePackage = { name?: string; area?: string; size?: string; url?: string; note?: string };

@@ -1,12 +1,12 @@
 /** The offer to move offline maps out of the browser's capped storage, in the Android shell. */
 import { loadOfflineArchives } from '../../archives/archive-list';
-import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { showToast } from '../../ui/toasts';
 import { type MoveSummary, moveAllArchivesToNative } from '../downloads/move-archives';
 
 type MovableArchives = { count: number; bytes: number };

@@ -2,8 +2,8 @@
 import { areArchivesReadable, offlineArchives } from '../../archives/archive-list';
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { translateHtml, translateText } from '../../core/i18n/translation';
-import { draw, html, repeat, translatedHtml } from '../../core/markup';
-import { runPageAction } from '../../core/page-actions';
+import { draw, html, repeat, translatedHtml } from '../../ui/markup';
+import { runPageAction } from '../../ui/page-actions';
 import { archiveText, unreadableArchives } from './archive-rows';
 import { exportArchiveMBTiles } from './export-archive';
 import { removeOfflineArchive } from './remove-archive';

@@ -3,8 +3,8 @@ import { onChangeInOtherTab } from '../../archives/archive-changes';
 import { areArchivesReadable, loadOfflineArchives, offlineArchives } from '../../archives/archive-list';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { showToast } from '../../ui/toasts';
 import { releaseArchive, renewTerrain } from './remove-archive';
 
 export function followOtherTabs(): void {

@@ -1,16 +1,16 @@
 import { deleteArchive, loadOfflineArchives } from '../../archives/archive-list';
 import { forgetMountedArchive } from '../../archives/archive-reader';
-import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import { showToast } from '../../core/toasts';
 import { changeBaseLayer } from '../../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap, stackToggleOff } from '../../map/picker/stack-hooks';
 import { registeredArchives } from '../../map/styles/registered-archives';
 import { reloadMapStyle } from '../../map/styles/style-reload';
 import { refreshTerrainSource, terrainDemSource } from '../../map/styles/terrain-source';
+import { qConfirm } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 
 /** Asks first. The map lets go of the archive before its file is deleted. */
 export async function removeOfflineArchive(id: string): Promise<void> {

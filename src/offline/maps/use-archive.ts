@@ -1,16 +1,16 @@
 /** Opens a saved map as the basemap, and moves the view to its area. */
 import { offlineArchives } from '../../archives/archive-list';
 import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
-import { qConfirm } from '../../core/dialogs';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { runPageAction } from '../../core/page-actions';
+import { selectBase } from '../../map/basemaps/base-select';
 import { changeBaseLayer, clearBaseSwitchError, lastBaseSwitchError } from '../../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { makeBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
-import { selectBase } from '../../map/picker/base-select';
 import { closeLayersPanel } from '../../map/picker/layers-panel';
+import { qConfirm } from '../../ui/dialogs';
+import { runPageAction } from '../../ui/page-actions';
 import { mapDataCheck } from './check-archive';
 
 export async function useOfflineArchive(id: string): Promise<void> {

@@ -1,5 +1,6 @@
 /** The page actions of the tile cache. */
+
+import { downloadCurrentArea, saveCurrentView } from '../areas/view-download';
 import { clearTileCache, refreshCacheSize } from './cache-settings';
-import { downloadCurrentArea, saveCurrentView } from './view-download';
 
 export const tileActions = { clearTileCache, refreshCacheSize, downloadCurrentArea, saveCurrentView };

@@ -1,9 +1,10 @@
 /** The settings of the tiles that are kept because they were seen. */
-import { qConfirm } from '../../core/dialogs';
+
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import type { MessageToPage, MessageToWorker } from '../../core/tile-caches';
-import { showToast } from '../../core/toasts';
+import { qConfirm } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
 import { clearTileUseIndex } from './tile-use-index';
 import { clearWorldWarmRecord } from './world-warm-up';
 

@@ -1,7 +1,7 @@
 /** The card over the map that follows tiles being saved. */
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon } from '../../core/markup';
 import { moduleState } from '../../core/module-state';
+import { draw, html, icon } from '../../ui/markup';
 import './download-progress.css';
 
 const state = moduleState(() => ({ cancel: null as (() => void) | null }));

@@ -3,7 +3,6 @@ import { userEvent } from 'vitest/browser';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import '../../app/desktop-layout.css';
-import { addPageActions } from '../../core/page-actions';
 import { settings } from '../../core/settings/settings';
 import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
@@ -11,6 +10,7 @@ import { activeTool, sketch } from '../../objects/drawing/tool-state';
 import { editingObject } from '../../objects/editor/edit-dialog';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { addPageActions } from '../../ui/page-actions';
 import { mapActionAt } from '../map-action-at';
 import { openDesktopContextMenu, runContextAction, setMapMenuExtras } from './context-menu';
 

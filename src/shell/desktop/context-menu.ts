@@ -2,13 +2,13 @@
 import { recordError } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../core/markup';
-import { handleMenuKey } from '../../core/menu-keys';
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../../core/page-actions';
-import { isDesktopLayout } from '../../core/sheets';
 import { currentMap } from '../../map/map-view';
 import { isMovingMarker } from '../../objects/marker/marker-move';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { handleMenuKey } from '../../ui/menu-keys';
+import { runPageAction } from '../../ui/page-actions';
+import { isDesktopLayout } from '../../ui/sheets';
 import { hasMapAction } from '../map-action-at';
 import './context-menu.css';
 

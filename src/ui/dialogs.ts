@@ -1,9 +1,9 @@
 /** The questions that every panel asks the user. Each answers through a promise and can be dismissed. */
 import './dialogs.css';
-import { translateText } from './i18n/translation';
+import { translateText } from '../core/i18n/translation';
+import { moduleState } from '../core/module-state';
 import { draw, html, icon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
-import { moduleState } from './module-state';
 
 type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop';
 

@@ -1,12 +1,12 @@
 /** Shows every permission with its reason and its state, and lets the user allow it. */
 import '../dialogs.css';
 import './permission-modal.css';
-import { hook } from '../hook';
-import { host } from '../host';
-import { translateText } from '../i18n/translation';
+import { hook } from '../../core/hook';
+import { host } from '../../core/host';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
 import { draw, html, icon, nothing } from '../markup';
 import { openModal } from '../modal-box';
-import { moduleState } from '../module-state';
 import { showToast } from '../toasts';
 import { openAppSettings, openLocationSettings, requestPermission, waitUntilVisible } from './permission-requests';
 import {

@@ -1,8 +1,9 @@
 /** Says why a basemap can't be saved, and offers to choose another one. */
-import { qConfirm } from '../../core/dialogs';
+
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { runPageAction } from '../../core/page-actions';
+import { qConfirm } from '../../ui/dialogs';
+import { runPageAction } from '../../ui/page-actions';
 
 const importAdvice = 'You can also import a .pmtiles or .mbtiles archive from Settings ▸ Map Data.';
 

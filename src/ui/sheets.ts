@@ -2,7 +2,7 @@
  * The panels and sheets of the page. One is open exactly when its element has the class `open`; no other record of it
  * is kept.
  */
-import { moduleState } from './module-state';
+import { moduleState } from '../core/module-state';
 import { findPageAction, runPageAction } from './page-actions';
 import './sheets.css';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { setHost } from './host';
+import { setHost } from '../core/host';
 import { createNoticeInbox, formatRecentTime, showAndroidNotification, showDesktopNotification } from './notifications';
 
 test('the inbox keeps the newest entries and counts the unread ones among them', () => {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { setHost } from '../core/host';
 import { createDesktopBell, type DesktopBell } from './desktop-bell';
-import { setHost } from './host';
 import { createNoticeInbox } from './notifications';
 
 afterEach(() => {

@@ -1,31 +1,21 @@
 /** Saves what is on the screen for offline use: a vector basemap as an archive, map images in the tile cache. */
 
 import type { ArchiveBounds } from '../../archives/archive-record';
-import { qConfirm } from '../../core/dialogs';
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
-import { runPageAction } from '../../core/page-actions';
-import { showToast } from '../../core/toasts';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
-import {
-  downloadBlockMessage,
-  resolveDownloadSource,
-  toDownloadRequest,
-  type UsableSource,
-  vectorTopZoom,
-} from '../areas/download-source';
-import { dateLineNotice, splitAtDateLine } from '../areas/grid-area';
-import { estimateSize, wholeMegabytes } from '../areas/size-estimate';
+import { qConfirm } from '../../ui/dialogs';
+import { runPageAction } from '../../ui/page-actions';
+import { showToast } from '../../ui/toasts';
 import { onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
-import { showDownloadBlockedDialog } from './blocked-download';
-import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from './download-progress';
-import { overlayName } from './overlay-hooks';
+import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from '../tiles/download-progress';
+import { overlayName } from '../tiles/overlay-hooks';
 import {
   type OverlayDownloadSource,
   planSavedTiles,
@@ -33,9 +23,19 @@ import {
   saveTiles,
   viewZooms,
   zoomsBetween,
-} from './saved-tiles';
-import { enforceBudget } from './tile-budget';
-import { baseTileSource, overlayTileSources, type TileSource } from './tile-sources';
+} from '../tiles/saved-tiles';
+import { enforceBudget } from '../tiles/tile-budget';
+import { baseTileSource, overlayTileSources, type TileSource } from '../tiles/tile-sources';
+import { showDownloadBlockedDialog } from './blocked-download';
+import {
+  downloadBlockMessage,
+  resolveDownloadSource,
+  toDownloadRequest,
+  type UsableSource,
+  vectorTopZoom,
+} from './download-source';
+import { dateLineNotice, splitAtDateLine } from './grid-area';
+import { estimateSize, wholeMegabytes } from './size-estimate';
 
 export type { OverlayDownloadSource };
 

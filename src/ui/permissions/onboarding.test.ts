@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setHost } from '../host';
+import { setHost } from '../../core/host';
 import { addPageActions } from '../page-actions';
 import { applyFirstRunDefaults, ensureDisclosureSeen } from './onboarding';
 import { needsOnboarding, readPermissionRecord, startOnboarding } from './permission-record';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { setHost } from '../host';
-import type { LocationPlugin } from '../host-plugins';
+import { setHost } from '../../core/host';
+import type { LocationPlugin } from '../../core/host-plugins';
 import { ensureDisclosureSeen } from './onboarding';
 import { openPermissionModal, resetLocationPreflight } from './permission-modal';
 import { readPermissionRecord } from './permission-record';

@@ -1,5 +1,5 @@
 /** Icons by name: glyphs that take the colour of the text, and pictures for the keys of basemaps and overlays. */
-import { escapeAttr } from './escape-html';
+import { escapeAttr } from '../core/escape-html';
 import { glyphs } from './icon-glyphs';
 import { appIcons, layerIcons } from './icon-names';
 import { layerThumbnails } from './layer-thumbnails';

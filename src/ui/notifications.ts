@@ -1,9 +1,9 @@
 /** What happened while the user looked elsewhere: the app's inbox, and the notifications of the operating system. */
-import { recordError } from './error-log';
-import { formatClock } from './format-clock';
-import { host } from './host';
-import { formatDate } from './i18n/locale-formatting';
-import { moduleState } from './module-state';
+import { recordError } from '../core/error-log';
+import { formatClock } from '../core/format-clock';
+import { host } from '../core/host';
+import { formatDate } from '../core/i18n/locale-formatting';
+import { moduleState } from '../core/module-state';
 
 type Entry = { id: number; at: number; title: string; text: string; action?: () => unknown; read: boolean };
 export type InboxNotice = Omit<Entry, 'action'> & { hasAction: boolean };

@@ -1,5 +1,5 @@
 /** The user can hide parts of what lies over the map. The page's style reads the choice from the root's attributes. */
-import { settings } from './settings/settings';
+import { settings } from '../core/settings/settings';
 
 const attributes = [
   ['hideCoords', 'data-hide-coords'],

@@ -2,7 +2,7 @@
  * Passing messages. They are quiet: only warnings, errors and texts that read as a failure reach the screen. Every
  * failure should carry its type, since the words are recognised in English alone.
  */
-import { moduleState } from './module-state';
+import { moduleState } from '../core/module-state';
 import './toasts.css';
 
 export type ToastOptions = number | { type?: string; duration?: number };

@@ -1,5 +1,5 @@
 /** Actions that can be undone in this run of the page, newest last. */
-import { moduleState } from './module-state';
+import { moduleState } from '../core/module-state';
 
 export type UndoEntry = { label: string; undo: () => unknown; at: number };
 type ChangeListener = (newest: UndoEntry | null) => void;

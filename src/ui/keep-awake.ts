@@ -1,7 +1,7 @@
 /** Keeps the screen on. */
-import { host } from './host';
-import type { KeepAwakePlugin } from './host-plugins';
-import { moduleState } from './module-state';
+import { host } from '../core/host';
+import type { KeepAwakePlugin } from '../core/host-plugins';
+import { moduleState } from '../core/module-state';
 
 const state = moduleState(() => ({
   lock: null as WakeLockSentinel | null,

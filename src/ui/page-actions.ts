@@ -2,8 +2,8 @@
  * Controls of the page name their action in `data-click`, `data-change` or `data-input`. `data-args` is a JSON list of
  * arguments; after them, `change` and `input` pass the control's value, or a checkbox's state.
  */
-import { recordError } from './error-log';
-import { moduleState } from './module-state';
+import { recordError } from '../core/error-log';
+import { moduleState } from '../core/module-state';
 
 // biome-ignore lint/suspicious/noExplicitAny: each action checks the arguments that its markup passes
 type PageAction = (...args: any[]) => unknown;

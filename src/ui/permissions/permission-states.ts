@@ -1,7 +1,7 @@
 /** The permissions that the app can use, why it wants them, and what the device says about them now. */
-import { host } from '../host';
-import type { LocationDiagnostics } from '../host-plugins';
-import { translateOnRead } from '../i18n/translation';
+import { host } from '../../core/host';
+import type { LocationDiagnostics } from '../../core/host-plugins';
+import { translateOnRead } from '../../core/i18n/translation';
 
 export type PermissionId = 'location' | 'precise' | 'background' | 'camera' | 'microphone' | 'notifications';
 export type PermissionAccess = 'granted' | 'denied' | 'prompt' | 'unsupported' | 'unknown';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { type Host, setHost } from '../host';
-import type { LocationDiagnostics, LocationPlugin } from '../host-plugins';
+import { type Host, setHost } from '../../core/host';
+import type { LocationDiagnostics, LocationPlugin } from '../../core/host-plugins';
 import { requestNativeLocationPermission, requestPermission } from './permission-requests';
 import { listPermissions, queryPermissionStates } from './permission-states';
 

@@ -1,7 +1,7 @@
 /** In the desktop shell, the page draws the window's title bar: a bell with the inbox, in the app's colours. */
 import './desktop-bell.css';
-import { host } from './host';
-import { onLocaleChange, translatePlural, translateText } from './i18n/translation';
+import { host } from '../core/host';
+import { onLocaleChange, translatePlural, translateText } from '../core/i18n/translation';
 import { draw, html, icon, nothing } from './markup';
 import { formatRecentTime, type InboxNotice, type NoticeInbox } from './notifications';
 

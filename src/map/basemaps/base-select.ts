@@ -2,11 +2,11 @@
 
 import { offlineArchives } from '../../archives/archive-list';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
-import { getLayerThumbnail } from '../../core/icons';
 import { settings } from '../../core/settings/settings';
-import { baseLayerName } from '../basemaps/basemap-table';
-import { currentBaseKey } from '../basemaps/layer-catalogue';
+import { getLayerThumbnail } from '../../ui/icons';
 import { keyedBasemaps, mapKeyProviders } from '../keyed/provider-table';
+import { baseLayerName } from './basemap-table';
+import { currentBaseKey } from './layer-catalogue';
 
 export type BaseOption = { key: string; label: string };
 export type BaseGroup = { name: string; options: BaseOption[] };

@@ -1,8 +1,8 @@
 /** Asks the device for one permission. */
-import { host } from '../host';
-import type { LocationPlugin, PermissionAnswer } from '../host-plugins';
-import { moduleState } from '../module-state';
-import { wait } from '../timing';
+import { host } from '../../core/host';
+import type { LocationPlugin, PermissionAnswer } from '../../core/host-plugins';
+import { moduleState } from '../../core/module-state';
+import { wait } from '../../core/timing';
 import {
   hasLocation,
   isNativeApp,

@@ -1,5 +1,5 @@
 /** What this device remembers of the onboarding, in local storage. It survives "Clear all data". */
-import { recordError } from '../error-log';
+import { recordError } from '../../core/error-log';
 
 declare global {
   /** Read by start-up and by the shells. */

@@ -1,6 +1,6 @@
 /** Theme, night mode, accent and map brightness: attributes of the root element that the style sheets read. */
-import { translateOnRead } from './i18n/translation';
-import { type Settings, settings } from './settings/settings';
+import { translateOnRead } from '../core/i18n/translation';
+import { type Settings, settings } from '../core/settings/settings';
 
 /** In local storage, where the page's head finds them before the first paint. */
 export const themeKey = 'quarlith_theme';

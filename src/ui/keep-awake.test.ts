@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { setHost } from './host';
+import { setHost } from '../core/host';
 import { setKeepAwake } from './keep-awake';
 
 function offerWakeLock() {

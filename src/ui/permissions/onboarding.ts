@@ -1,5 +1,5 @@
 /** The first run, and what the user is told before the app asks for the location. */
-import { moduleState } from '../module-state';
+import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../page-actions';
 import { openPermissionModal } from './permission-modal';
 import { markDisclosureSeen, markOnboarded, readPermissionRecord } from './permission-record';
