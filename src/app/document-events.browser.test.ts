@@ -166,7 +166,8 @@ test('keys typed into a field, or with another modifier, start nothing', () => {
   press('M', { shiftKey: true }, field);
   press('M', { shiftKey: true, ctrlKey: true });
   expect(watched.startAdd).not.toHaveBeenCalled();
-  press('M', { shiftKey: true });
+  // Otherwise the letter would be typed into the dialog that opens.
+  expect(press('M', { shiftKey: true }).defaultPrevented).toBe(true);
   expect(watched.startAdd).toHaveBeenCalledExactlyOnceWith('marker');
 });
 

@@ -60,7 +60,9 @@ function handleKey(event: KeyboardEvent): void {
       ['l', 'line'],
       ['p', 'polygon'],
     ]).get(event.key.toLowerCase());
-    if (kind) void runPageAction('startAdd', kind);
+    if (!kind) return;
+    event.preventDefault(); // the letter would go into the name of the new item
+    void runPageAction('startAdd', kind);
   }
 }
 

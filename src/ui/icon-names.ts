@@ -50,6 +50,7 @@ export const appIcons = new Map(
     photo: 'photo_camera',
     print: 'print',
     area: 'activity_zone',
+    download_area: 'download_area',
     wind: 'air',
     sun: 'sunny',
     edit: 'edit',

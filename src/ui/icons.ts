@@ -19,7 +19,7 @@ export const itemKindIcons = new Map(
     'assignment-area',
     'clue',
   ].map((kind) => [kind, kind]),
-);
+).set('sector', 'tb_sector');
 
 /** The point symbol of an item that has none of its own, by its kind; any other kind has the marker's. */
 export const defaultPointSymbols = new Map([

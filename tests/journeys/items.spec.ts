@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { addMarker, chooseTool, openApp, saveItem } from './steps';
+import { addMarker, chooseTool, openApp, saveItem, waitForMap } from './steps';
 
 /** Names of the items that the map shows. */
 const drawnItems = (page: Page): Promise<string[]> =>
@@ -55,6 +55,15 @@ test('an item saved right before the page closes is there at the next start', as
   await saveItem(page, 'Last camp');
   await page.reload();
   await expect.poll(() => drawnItems(page)).toEqual(['Last camp']);
+});
+
+test('the shortcut for a new marker counts once, not at every reload', async ({ page }) => {
+  await page.goto('/?action=marker');
+  await expect(page.locator('#editDialog')).toBeVisible();
+  await page.reload();
+  await waitForMap(page);
+  expect(new URL(page.url()).search).toBe('');
+  await expect(page.locator('#editDialog')).toBeHidden();
 });
 
 test('items made in two open pages are all there in both', async ({ page, context }) => {

@@ -45,6 +45,14 @@ export function enhanceAfterInit(): void {
     }
   }
   void welcome();
-  // The installed app's shortcut "Add Marker"
-  if (new URLSearchParams(location.search).get('action') === 'marker') findPageAction('startAdd')?.('marker');
+  runShortcut();
+}
+
+/** The installed app's shortcut "Add Marker", which counts once and not at every reload. */
+function runShortcut(): void {
+  const address = new URL(location.href);
+  if (address.searchParams.get('action') !== 'marker') return;
+  address.searchParams.delete('action');
+  history.replaceState(history.state, '', address);
+  findPageAction('startAdd')?.('marker');
 }

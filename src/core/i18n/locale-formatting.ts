@@ -7,5 +7,10 @@ import { currentLocale } from './catalogs';
 export const formatNumber = (value: number, options?: Intl.NumberFormatOptions): string =>
   new Intl.NumberFormat([currentLocale(), 'en'], options).format(value);
 
+/** The language alone doesn't tell how a date is written: 25/12 in Britain is 12/25 in America. */
 export const formatDate = (date: Date | number, options?: Intl.DateTimeFormatOptions): string =>
-  new Intl.DateTimeFormat([currentLocale(), 'en'], options).format(date);
+  new Intl.DateTimeFormat([...regionalTags(), currentLocale(), 'en'], options).format(date);
+
+/** What the browser prefers in the language of the page. */
+const regionalTags = (): string[] =>
+  (globalThis.navigator?.languages ?? []).filter((tag) => tag.startsWith(`${currentLocale()}-`)).slice(0, 1);

@@ -55,7 +55,7 @@ export const pressTools: Record<string, ToolMode> = {
     },
   },
   circle: {
-    icon: 'range',
+    icon: 'tb_circle',
     isArea: true,
     steps: () => [], // the growing ring is none
     hint: () => 'Press and drag to size the circle',

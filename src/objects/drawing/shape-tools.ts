@@ -123,7 +123,9 @@ export const shapeTools: Record<string, ToolMode> = {
     },
   },
   range: {
-    icon: 'range',
+    get icon() {
+      return sketch.pendingSector ? 'tb_sector' : 'range';
+    },
     hint: () => (sketch.pendingSector ? 'Click center point for sector' : 'Click center point for range rings'),
     click: placeRings,
   },

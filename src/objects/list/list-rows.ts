@@ -115,7 +115,7 @@ const noItems = () => html`
       ${
         isDesktopLayout()
           ? translateText('Pick a tool on the right, or press 2 to place a marker.')
-          : translateText('Tap ⊕ Add to place a marker or draw a shape.')
+          : translateText('Tap Tools to place a marker or draw a shape.')
       }
     </span>
   </span>

@@ -3,6 +3,7 @@
 import { formatBytes } from '../../core/format-bytes';
 import { formatClock } from '../../core/format-clock';
 import type { LatLng } from '../../core/geo/lat-lng';
+import { formatDate } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
@@ -54,13 +55,11 @@ const positionOf = ({ latlng }: MapObject): LatLng | null =>
 const formatPosition = ({ lat, lng }: LatLng, decimals: number): string =>
   `${lat.toFixed(decimals)}, ${lng.toFixed(decimals)}`;
 
-/** Such as "03/09/26 14:05", in local time. */
+/** Such as "03/09/26 14:05" in America, in local time. */
 export function formatDetailTime(time: number | null | undefined): string {
   if (!time) return '—';
   const date = new Date(time);
-  const twoDigits = (value: number): string => String(value % 100).padStart(2, '0');
-  const day = [date.getMonth() + 1, date.getDate(), date.getFullYear()].map(twoDigits).join('/');
-  return `${day} ${formatClock(date)}`;
+  return `${formatDate(date, { day: '2-digit', month: '2-digit', year: '2-digit' })} ${formatClock(date)}`;
 }
 
 /** The size of the file inside a data URL. */

@@ -113,8 +113,11 @@ test.each([
   [null, 0],
 ])('the file in %s has %d bytes', (url, size) => expect(dataUrlBytes(url)).toBe(size));
 
-test('times are short and local', () => {
-  expect(formatDetailTime(new Date(2026, 2, 9, 0, 5).getTime())).toBe('03/09/26 00:05');
+test("times are short, local and written as in the browser's region", () => {
+  const time = new Date(2026, 2, 9, 0, 5).getTime();
+  expect(formatDetailTime(time)).toBe('03/09/26 00:05');
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de-AT', 'en-GB']);
+  expect(formatDetailTime(time)).toBe('09/03/26 00:05');
   expect(formatDetailTime(0)).toBe('—');
 });
 
