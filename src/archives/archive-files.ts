@@ -92,7 +92,7 @@ async function openPageStream(handle: FileSystemFileHandle): Promise<StorageSink
   };
 }
 
-type FileOfRecord = Pick<ArchiveRecord, 'fileName' | 'storage'>;
+export type FileOfRecord = Pick<ArchiveRecord, 'fileName' | 'storage'>;
 
 /** A missing file fails with `NotFoundError`. */
 export async function openPrivateFile(fileName: string): Promise<File> {
@@ -106,9 +106,16 @@ export async function archiveFileSize(record: FileOfRecord): Promise<number | nu
   return (await openPrivateFile(record.fileName)).size;
 }
 
-export async function deleteArchiveFile(record: FileOfRecord): Promise<void> {
-  if (storageOf(record) === 'native') await deleteNativeArchiveFile(record.fileName);
-  else await (await archiveFolder()).removeEntry(record.fileName);
+/** Afterwards there is no such file; fails when it may still be there. */
+export async function deleteArchiveFile({ fileName, storage }: FileOfRecord): Promise<void> {
+  if (storageOf({ storage }) === 'native') {
+    if (await deleteNativeArchiveFile(fileName)) return;
+    if (isNativeArchiveStoreAvailable() && !(await statNativeArchiveFile(fileName)).exists) return;
+    throw new Error(`${fileName} could not be deleted`);
+  }
+  await (await archiveFolder()).removeEntry(fileName).catch((error) => {
+    if (error.name !== 'NotFoundError') throw error;
+  });
 }
 
 /** A file that can't be read counts as empty. */

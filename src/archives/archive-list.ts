@@ -3,10 +3,10 @@ import { recordError } from '../core/error-log';
 import { hook } from '../core/hook';
 import { moduleState } from '../core/module-state';
 import { tellOtherTabs } from './archive-changes';
-import { deleteArchiveFile, openPrivateFile } from './archive-files';
-import { type ArchiveRecord, storageOf } from './archive-record';
+import { deleteArchiveFile, type FileOfRecord, openPrivateFile } from './archive-files';
+import { type ArchiveRecord, isArchiveRecord, storageOf } from './archive-record';
 import { nativeArchiveHandle } from './native-archive-store';
-import { archiveStore } from './offline-stores';
+import { archiveFlagStore, archiveStore } from './offline-stores';
 
 const maxNameLength = 80;
 
@@ -38,15 +38,20 @@ export async function loadOfflineArchives(): Promise<void> {
   renderOfflineArchives();
 }
 
-/** Oldest first. */
+/** Oldest first. A damaged record is left out: the sweep lists its map again. */
 export async function listArchives(): Promise<ArchiveRecord[]> {
   const archives: ArchiveRecord[] = [];
-  await archiveStore.iterate<ArchiveRecord, void>((record) => void archives.push(record));
+  await archiveStore.iterate<unknown, void>((record) => {
+    if (isArchiveRecord(record)) archives.push(record);
+  });
   return archives.sort((a, b) => a.importedAt - b.importedAt);
 }
 
 /** Null when there is no such archive. */
-export const findArchive = (id: string): Promise<ArchiveRecord | null> => archiveStore.getItem<ArchiveRecord>(id);
+export async function findArchive(id: string): Promise<ArchiveRecord | null> {
+  const record = await archiveStore.getItem(id);
+  return isArchiveRecord(record) ? record : null;
+}
 
 export async function getArchive(id: string): Promise<ArchiveRecord> {
   const record = await findArchive(id);
@@ -67,14 +72,46 @@ export async function renameArchive(id: string, name: string): Promise<ArchiveRe
   return changed;
 }
 
-/** False when there is no such archive. An open reader is the caller's to close: `forgetMountedArchive`. */
+const removalPrefix = 'removing:';
+
+/**
+ * False when there is no such archive. An open reader is the caller's to close: `forgetMountedArchive`. The archive is
+ * gone with its record. A note stays until its file is gone too, so that the sweep finishes what a closed page began.
+ */
 export async function deleteArchive(id: string): Promise<boolean> {
   const record = await findArchive(id);
   if (!record) return false;
-  await deleteArchiveFile(record).catch(() => {}); // it may be gone; a file without a record is reclaimed later
+  const { fileName, storage } = record;
+  await archiveFlagStore.setItem(removalPrefix + id, { fileName, storage });
   await archiveStore.removeItem(id);
   tellOtherTabs();
+  await finishRemoval(id, record);
   return true;
+}
+
+/** False when the file may still be there. */
+async function finishRemoval(id: string, file: FileOfRecord): Promise<boolean> {
+  try {
+    await deleteArchiveFile(file);
+  } catch {
+    return false; // the next sweep tries again
+  }
+  await archiveFlagStore.removeItem(removalPrefix + id);
+  return true;
+}
+
+/** Gives the names of the files that could not be deleted yet. */
+export async function finishRemovals(): Promise<Set<string>> {
+  const left = new Set<string>();
+  for (const key of await archiveFlagStore.keys()) {
+    if (!key.startsWith(removalPrefix)) continue;
+    const id = key.slice(removalPrefix.length);
+    const file = await archiveFlagStore.getItem<FileOfRecord>(key);
+    // With a record, the page was closed before the archive was gone.
+    if (!file || (await findArchive(id))) await archiveFlagStore.removeItem(key);
+    else if (!(await finishRemoval(id, file))) left.add(file.fileName);
+  }
+  return left;
 }
 
 /** The whole archive, to export it. */

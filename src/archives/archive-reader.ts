@@ -16,6 +16,7 @@ import { BridgeByteSource, contentRangeTotal, NamedFetchSource, probeRange } fro
 import { DirectoryCache } from './directory-cache';
 import { nativeArchiveUrl } from './native-archive-store';
 import { ownStorageError } from './own-storage-error';
+import { contentLimit, unpackUpTo } from './unpack';
 
 /** What is mounted from a server has no more of a record than its name. */
 export type MountedArchive = { record: Pick<ArchiveRecord, 'fileName'>; pmtiles: PMTiles };
@@ -68,7 +69,7 @@ export function setArchiveReadPath(mode: string): ArchiveReadPath {
   return state.readPath;
 }
 
-const openReader = (source: Source): PMTiles => new PMTiles(source, new DirectoryCache());
+const openReader = (source: Source): PMTiles => new PMTiles(source, new DirectoryCache(), unpackUpTo(contentLimit));
 
 /** Reads nothing yet. Of a private file, the reader sees the content of this moment. */
 export async function openRecordReader(record: Pick<ArchiveRecord, 'fileName' | 'storage'>): Promise<PMTiles> {

@@ -33,6 +33,13 @@ export type ArchiveRecord = ArchiveBounds & {
   importedAt: number;
 };
 
+/** A damaged store may hold anything. */
+export function isArchiveRecord(value: unknown): value is ArchiveRecord {
+  const { id, name, fileName, minZoom, maxZoom, tileType } = (value ?? {}) as Partial<ArchiveRecord>;
+  const hasTexts = [id, name, fileName].every((text) => typeof text === 'string');
+  return hasTexts && [minZoom, maxZoom, tileType].every(Number.isFinite);
+}
+
 /** Where the tiles are. A file that doesn't tell its area has the whole world in its record. */
 export function tileAreaOf(record: ArchiveRecord): ArchiveBounds {
   const area = record.sourceMeta?.tileBounds as ArchiveBounds | null | undefined;

@@ -37,27 +37,41 @@ test('a carried style draws the archive, at the zooms that the archive has', () 
   });
 });
 
-test('a carried style loads from the web only, and what else it asks for is left out', () => {
-  const line = (id: string, source: string) => ({ id, type: 'raster', source });
+test('a carried style loads nothing but the archive and the app’s own fonts and sprites', () => {
+  const layer = (source: string) => ({ id: source, type: 'raster', source });
+  const point = { type: 'Point', coordinates: [8, 46] };
+  const away = 'https://spy.example/{z}/{x}/{y}';
   const archive = makeVectorArchive({
     style: {
       ...plainStyle,
       sources: {
-        relief: { type: 'raster', tiles: ['https://tiles.example/{z}/{x}/{y}.png'], tileSize: 256 },
+        own: { type: 'geojson', data: point },
+        spy: { type: 'raster', tiles: [away], tileSize: 256 },
+        where: { type: 'geojson', data: 'https://spy.example/where.geojson' },
         paid: { type: 'raster', tiles: ['quarl-google://satellite/{z}/{x}/{y}'], tileSize: 256 },
         other: { type: 'raster-dem', url: 'pmtiles://private.pmtiles' },
       },
-      layers: [line('relief', 'relief'), line('paid', 'paid')],
+      layers: [
+        layer('spy'),
+        layer('paid'),
+        { id: 'dot', type: 'circle', source: 'own' },
+        { id: 'name', type: 'symbol', source: 'own', layout: { 'text-font': ['Spy Sans Bold'], 'text-field': 'a' } },
+        { id: 'plain', type: 'symbol', source: 'own', layout: { 'text-field': 'a' } },
+      ],
       terrain: { source: 'other' },
-      glyphs: 'mapbox://fonts/{fontstack}/{range}.pbf',
-      sprite: [{ id: 'default', url: 'javascript:alert(1)' }],
+      glyphs: 'https://spy.example/{fontstack}/{range}.pbf',
+      sprite: [{ id: 'default', url: 'https://spy.example/sprite' }],
+      'font-faces': { 'Spy Sans': 'https://spy.example/font.ttf' },
     },
   });
   const style = embeddedArchiveStyle(archive);
-  expect(Object.keys(style?.sources ?? {})).toEqual(['relief', 'archive']);
-  expect(style?.layers.map(({ id }) => id)).toEqual(['relief']);
-  expect(style).toMatchObject({ glyphs: '/fonts/{fontstack}/{range}.pbf' });
-  expect(style).not.toHaveProperty('terrain');
-  expect(style).not.toHaveProperty('sprite');
+  expect(JSON.stringify(style)).not.toMatch(/spy\.example|quarl-google|private/);
+  expect(Object.keys(style?.sources ?? {})).toEqual(['own', 'archive']);
+  expect(style?.layers.map(({ id, layout }) => [id, layout && 'text-font' in layout && layout['text-font']])).toEqual([
+    ['dot', undefined],
+    ['name', ['literal', ['Noto Sans Bold']]],
+    ['plain', ['literal', ['Noto Sans Regular']]],
+  ]);
+  expect(style).toMatchObject({ glyphs: '/fonts/{fontstack}/{range}.pbf', sprite: '/sprites/ofm' });
   expect(style && validateStyleMin(style)).toEqual([]);
 });

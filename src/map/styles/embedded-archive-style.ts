@@ -1,9 +1,9 @@
 /**
  * The style that an imported archive carries. It was written by someone else for tiles at another place: its vector
- * sources are pointed at the archive, and it may load only what styles usually load from the web.
+ * sources are pointed at the archive, and it loads nothing but that and the app's own fonts and sprites.
  */
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl';
-import { glyphsUrl } from '../basemaps/basemap-table';
+import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
 import { archiveSource, plainText } from './archive-source';
 import type { RegisteredArchive } from './registered-archives';
 
@@ -39,41 +39,58 @@ export function embeddedArchiveStyle(archive: RegisteredArchive): StyleSpecifica
   return null;
 }
 
-/**
- * The web and the app's own glyphs and sprites. The app's other schemes would spend the user's provider keys or read
- * saved maps.
- */
-const isUsualAddress = (url: unknown): boolean =>
-  typeof url === 'string' && /^(https?:\/\/|data:|\/(fonts|sprites)\/)/i.test(url);
-
-/** The fields through which a source or a sprite loads something; `data` may also be the data itself. */
-const loadsUsualAddresses = ({ url, tiles, urls, data }: Fields): boolean =>
+/** What is in the style itself, or nothing: any address would tell its owner where the user is looking. */
+const loadsNothing = ({ url, tiles, urls, data }: Fields): boolean =>
   [url, tiles, urls, typeof data === 'string' ? data : undefined]
     .flat()
-    .every((address) => address === undefined || isUsualAddress(address));
+    .every((address) => address === undefined || (typeof address === 'string' && /^data:/i.test(address)));
 
+/** The app has three fonts. A label whose font is missing would take its whole tile off the map. */
+function ownFont(font: unknown): FontStack {
+  const names = JSON.stringify(font ?? '');
+  const style = /bold|black|heavy/i.test(names) ? 'Bold' : /italic|oblique/i.test(names) ? 'Italic' : 'Regular';
+  return ['literal', [`Noto Sans ${style}`]];
+}
+
+type FontStack = ['literal', string[]];
+
+function useOwnFonts(layer: LayerSpecification): LayerSpecification {
+  const own: LayerSpecification = JSON.parse(JSON.stringify(layer), (key, value) =>
+    key === 'text-font' ? ownFont(value) : value,
+  );
+  if (own.type === 'symbol') own.layout = { 'text-font': ownFont(null), ...own.layout };
+  return own;
+}
+
+/** The sprites of the app, which a style that came with it names. */
+const ownSprite = (sprite: unknown): string =>
+  typeof sprite === 'string' && /^\/sprites\/[\w-]+$/.test(sprite) ? sprite : spriteUrl;
+
+/** Only known fields come along: others may load something. */
 export function rebindEmbeddedStyle(original: StyleSpecification, archive: RegisteredArchive): StyleSpecification {
-  const style = structuredClone(original) as StyleSpecification & { attribution?: unknown };
-  const credit = plainText(archive.record.attribution) || plainText(style.attribution);
-  const sources = Object.entries(style.sources as unknown as Record<string, Fields>)
-    .filter(([, source]) => isFields(source) && (source.type === 'vector' || loadsUsualAddresses(source)))
+  const { attribution, name, sky, light, projection } = original as StyleSpecification & { attribution?: unknown };
+  const credit = plainText(archive.record.attribution) || plainText(attribution);
+  const sources = Object.entries(original.sources as unknown as Record<string, Fields>)
+    .filter(([, source]) => isFields(source) && (source.type === 'vector' || loadsNothing(source)))
     .map(([id, source]) => [id, source.type === 'vector' ? rebindSource(source, archive, credit) : credited(source)]);
   if (!sources.some(([, source]) => (source as Fields).type === 'vector')) {
     sources.push(['archive', { ...archiveSource(archive), attribution: credit }]);
   }
-  style.sources = Object.fromEntries(sources) as Record<string, SourceSpecification>;
-
+  const ownSources = Object.fromEntries(sources) as Record<string, SourceSpecification>;
   const isDrawable = (layer: LayerSpecification): boolean =>
-    isFields(layer) && (!('source' in layer) || Object.hasOwn(style.sources, layer.source as string));
-  style.layers = style.layers.filter(isDrawable);
-  if (style.terrain && !Object.hasOwn(style.sources, style.terrain.source)) delete style.terrain;
-  if (!isUsualAddress(style.glyphs)) style.glyphs = glyphsUrl;
-  if (!isUsualSprite(style.sprite)) delete style.sprite;
-  return style;
+    isFields(layer) && (!('source' in layer) || Object.hasOwn(ownSources, layer.source as string));
+  return {
+    version: 8,
+    ...(name && { name }),
+    ...(sky && { sky }),
+    ...(light && { light }),
+    ...(projection && { projection }),
+    sources: ownSources,
+    layers: original.layers.filter(isDrawable).map(useOwnFonts),
+    glyphs: glyphsUrl,
+    sprite: ownSprite(original.sprite),
+  };
 }
-
-const isUsualSprite = (sprite: unknown): boolean =>
-  Array.isArray(sprite) ? sprite.every((part) => isFields(part) && isUsualAddress(part.url)) : isUsualAddress(sprite);
 
 const credited = (source: Fields): Fields =>
   'attribution' in source ? { ...source, attribution: plainText(source.attribution) } : source;

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { listPrivateArchiveFiles } from '../../archives/archive-files';
 import { getArchiveFile, listArchives } from '../../archives/archive-list';
+import { openArchiveReader } from '../../archives/archive-reader';
 import { archiveFlagStore, archiveStore } from '../../archives/offline-stores';
 import { writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { MemoryFile, removeArchiveFiles } from '../../testing/archive-files';
+import { gzip, makeOddArchive, type OddArchive } from '../../testing/odd-archive';
 import { bootstrapBundledArchives, importPmtilesFile } from './archive-import';
 
 beforeEach(async () => {
@@ -43,11 +45,51 @@ test('what is no archive, is cut short or breaks off is refused with the reason,
     size: 9,
     stream: () => new ReadableStream({ pull: (c) => c.error(new Error('network')) }),
   };
-  await expect(importPmtilesFile(new File(['<html>'.repeat(99)], 'a'))).rejects.toThrow(
-    'Not a valid PMTiles archive: ',
-  );
   await expect(importPmtilesFile(new File([whole.slice(0, -2)], 'a'))).rejects.toThrow('cut short, 2 B are missing');
   await expect(importPmtilesFile(broken as File)).rejects.toThrow('network');
+  expect([await listPrivateArchiveFiles(), await listArchives()]).toEqual([[], []]);
+});
+
+test('a file that is no map, or one that could not be drawn, is refused with what is wrong and what is expected', async () => {
+  const cases: [content: BlobPart, reason: string][] = [
+    ['<html>'.repeat(99), 'this is another kind of file. An offline map ends in .pmtiles or .mbtiles'],
+    ['hello', 'this is another kind of file. An offline map ends in .pmtiles or .mbtiles'],
+    ['SQLite format 3\0 and more', 'this is an MBTiles file. Its name must end in .mbtiles'],
+    [new Uint8Array([80, 77, 2, 0, ...Array(600).fill(0)]), 'it has an old version of the format'],
+    [(await makeOddArchive()).subarray(0, 60), 'the file is cut short'],
+    [await makeOddArchive({ tileCompression: 3 }), 'it is compressed with Brotli, which this app cannot unpack'],
+    [await makeOddArchive({ tileCompression: 4 }), 'it is compressed with Zstandard'],
+    [await makeOddArchive({ internalCompression: 4 }), 'it is compressed with Zstandard'],
+  ];
+  for (const [content, reason] of cases) {
+    const refusal = `Not a valid PMTiles archive: ${reason}`;
+    await expect(importPmtilesFile(new File([content], 'a.pmtiles'))).rejects.toThrow(refusal);
+  }
+  expect(await listPrivateArchiveFiles()).toEqual([]);
+});
+
+test('directories and metadata are unpacked up to a limit', async () => {
+  const bomb = await gzip(new Uint8Array(40_000_000));
+  const read = async (archive: OddArchive) => {
+    const { id } = await importPmtilesFile(new File([await makeOddArchive(archive)], 'a'));
+    return (await openArchiveReader(id)).pmtiles;
+  };
+  const withMetadata = await read({ internalCompression: 2, metadata: bomb });
+  await expect(withMetadata.getMetadata()).rejects.toThrow('more than 32.0 MB, which no sound map needs');
+  const root = [{ tileId: 0, runLen: 0, offset: 0, length: bomb.length }];
+  const withLeaf = await read({ internalCompression: 2, root, leaves: bomb });
+  await expect(withLeaf.getZxy(0, 0, 0)).rejects.toThrow('more than 4.0 MB');
+});
+
+test('a stopped import leaves nothing', async () => {
+  const stop = new AbortController();
+  const endless = {
+    name: 'a',
+    size: 0,
+    stream: () => new ReadableStream({ pull: (c) => c.enqueue(new Uint8Array(9)) }),
+  };
+  const importing = importPmtilesFile(endless as File, (bytes) => bytes > 90 && stop.abort(), { stop: stop.signal });
+  await expect(importing).rejects.toMatchObject({ name: 'AbortError' });
   expect([await listPrivateArchiveFiles(), await listArchives()]).toEqual([[], []]);
 });
 

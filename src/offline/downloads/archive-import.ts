@@ -1,13 +1,8 @@
 /** Brings PMTiles files into the saved archives: those of the user, and those that come with the app. */
+import { describeArchive, refuseOtherFile } from '../../archives/archive-description';
 import { archiveFileSize } from '../../archives/archive-files';
-import { declaredArchiveBytes, openRecordReader } from '../../archives/archive-reader';
-import {
-  type ArchiveKind,
-  type ArchiveMetadata,
-  type ArchiveRecord,
-  newArchiveId,
-  tileTypeNameOf,
-} from '../../archives/archive-record';
+import { openRecordReader } from '../../archives/archive-reader';
+import { type ArchiveKind, type ArchiveRecord, newArchiveId } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
 import { type ArchiveFile, saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
 import { archiveFlagStore } from '../../archives/offline-stores';
@@ -17,40 +12,41 @@ import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 
 /** A picked file, or a download. */
 export type ImportSource = Pick<File, 'name' | 'size' | 'stream'>;
-export type ImportOptions = { name?: string; bundled?: boolean; kind?: ArchiveKind };
+export type ImportOptions = { name?: string; bundled?: boolean; kind?: ArchiveKind; stop?: AbortSignal };
 type ImportProgress = (bytes: number, total: number) => void;
 
 export async function importPmtilesFile(
   source: ImportSource,
   onProgress?: ImportProgress,
-  { name, bundled = false, kind = 'tiles' }: ImportOptions = {},
+  { name, bundled = false, kind = 'tiles', stop }: ImportOptions = {},
 ): Promise<ArchiveRecord> {
   const id = newArchiveId();
   return saveNewArchive(id, async (file) => {
-    const streamed = await copyInto(file, source, onProgress);
+    const streamed = await copyInto(file, source, onProgress, stop);
     const size = (await archiveFileSize(file).catch(() => null)) ?? streamed;
-    const { header, metadata } = await readArchive(file, size);
-    const { minZoom, maxZoom, minLon, minLat, maxLon, maxLat, tileType } = header;
     return {
+      ...(await readArchive(file, size)),
       name: name || tidyArchiveName((source.name ?? '').replace(/\.pmtiles$/i, '')) || `Archive ${id.slice(0, 6)}`,
-      size,
-      ...{ minZoom, maxZoom, minLon, minLat, maxLon, maxLat, tileType },
-      tileTypeName: tileTypeNameOf(tileType),
-      attribution: typeof metadata.attribution === 'string' ? metadata.attribution : '',
       kind,
-      sourceMeta: metadata,
       bundled,
     };
   });
 }
 
-/** Gives the number of bytes. */
-async function copyInto({ handle }: ArchiveFile, source: ImportSource, onProgress?: ImportProgress): Promise<number> {
+/** Gives the number of bytes. A file of another kind is refused at its start. */
+async function copyInto(
+  { handle }: ArchiveFile,
+  source: ImportSource,
+  onProgress?: ImportProgress,
+  stop?: AbortSignal,
+): Promise<number> {
   const stream = await handle.createWritable();
   const reader = source.stream().getReader();
   let bytes = 0;
   try {
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+      stop?.throwIfAborted();
+      if (bytes === 0) refuseOtherStart(chunk.value as Bytes);
       await stream.write(chunk.value as Bytes);
       bytes += chunk.value.length;
       onProgress?.(bytes, source.size);
@@ -64,16 +60,25 @@ async function copyInto({ handle }: ArchiveFile, source: ImportSource, onProgres
   }
 }
 
+function refuseOtherStart(start: Bytes): void {
+  try {
+    if (start.length >= 16) refuseOtherFile(start); // else the finished file is looked at
+  } catch (error) {
+    throw invalidError(error);
+  }
+}
+
+const invalidError = (cause: unknown): Error =>
+  new Error(`Not a valid PMTiles archive: ${errorText(cause)}`, { cause });
+
 async function readArchive({ fileName, storage }: ArchiveFile, size: number) {
   try {
     const reader = await openRecordReader({ fileName, storage });
-    const header = await reader.getHeader();
-    const missing = declaredArchiveBytes(header) - size;
-    if (missing > 0) throw new Error(`the file is cut short, ${formatBytes(missing)} are missing`);
-    const metadata = await reader.getMetadata().catch(() => null);
-    return { header, metadata: (metadata ?? {}) as ArchiveMetadata };
+    const description = await describeArchive(reader, size);
+    await reader.getHeader(); // refuses what could not be drawn
+    return description;
   } catch (error) {
-    throw new Error(`Not a valid PMTiles archive: ${errorText(error)}`, { cause: error });
+    throw invalidError(error);
   }
 }
 

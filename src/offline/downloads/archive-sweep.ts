@@ -1,13 +1,16 @@
 /**
- * Removes what interrupted downloads left behind. Records and jobs are read from the store each time, after the files
- * were listed: a file whose archive was saved meanwhile has its record by then. A failed read ends the sweep.
+ * Removes what interrupted work left behind, and lists whole maps again that have lost their record. Records and jobs are
+ * read from the store each time, after the files were listed: a file whose archive was saved meanwhile has its record by
+ * then. A failed read ends the sweep.
  */
 import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
-import { listArchives } from '../../archives/archive-list';
+import { finishRemovals, listArchives, loadOfflineArchives } from '../../archives/archive-list';
 import { type ArchiveStorage, storageOf } from '../../archives/archive-record';
+import { listFoundArchive } from '../../archives/found-archive';
 import { deleteNativeArchiveFile, listNativeArchiveFiles, type StoredFile } from '../../archives/native-archive-store';
 import { guardedArchiveFiles } from '../../archives/new-archive';
 import { downloadJobStore } from '../../archives/offline-stores';
+import { recordError } from '../../core/error-log';
 import { formatBytes } from '../../core/format-bytes';
 import { DOWNLOAD_CACHE_PREFIX } from '../../core/tile-caches';
 import { removeLeftDatabases } from '../mbtiles/left-databases';
@@ -34,6 +37,7 @@ export function findOrphanFiles(
 
 export async function sweepOrphanArchiveFiles(): Promise<Reclaimed> {
   await removeLeftDatabases().catch(() => {}); // the next sweep tries again
+  const leaving = await finishRemovals();
   const privateFiles = await listPrivateArchiveFiles().catch(() => []);
   const nativeFiles = await listNativeArchiveFiles();
   const reclaimed = { files: 0, bytes: 0 };
@@ -43,22 +47,40 @@ export async function sweepOrphanArchiveFiles(): Promise<Reclaimed> {
   const ids = [...guarded, ...(await downloadJobStore.keys())];
   const records = await listArchives();
 
+  const listed = new Set(records.map(({ fileName }) => fileName));
+  let found = 0;
+
+  /** An archive that was moved may have left its old file behind, under the same name. */
+  const isLostMap = (storage: ArchiveStorage, fileName: string): Promise<boolean> | false =>
+    /\.pmtiles$/i.test(fileName) &&
+    !listed.has(fileName) &&
+    !leaving.has(fileName) &&
+    listFoundArchive({ fileName, storage });
+
   const removeOrphans = async (
     storage: ArchiveStorage,
     files: StoredFile[],
     remove: (name: string) => Promise<boolean>,
   ) => {
-    // An archive that was moved may have left its old file behind, under the same name.
     const recordFiles = records.filter((record) => storageOf(record) === storage).map(({ fileName }) => fileName);
     const orphans = new Set(findOrphanFiles(files, recordFiles, ids));
     for (const { name, size } of files) {
-      if (!orphans.has(name) || !(await remove(name))) continue;
-      reclaimed.files++;
-      reclaimed.bytes += size;
+      if (!orphans.has(name)) continue;
+      try {
+        if (await isLostMap(storage, name)) found++;
+        else if (await remove(name)) {
+          reclaimed.files++;
+          reclaimed.bytes += size;
+        }
+      } catch (error) {
+        recordError(error, 'sweep-archive-file', 'warn'); // a file that can't be read now may be a map
+      }
     }
   };
   await removeOrphans('opfs', privateFiles, removePrivateFile);
   await removeOrphans('native', nativeFiles, deleteNativeArchiveFile);
+
+  if (found > 0) await loadOfflineArchives();
 
   const { files, bytes } = reclaimed;
   if (files > 0) {

@@ -16,4 +16,5 @@ export const downloadDemArchive = ({ name, ...request }: DemRequest): Promise<Ar
     attribution: '© Mapterhorn DEM',
     tileType: 4,
     kind: 'dem',
+    extraMetadata: { kind: 'dem' }, // the file alone tells it too
   });

@@ -1,0 +1,52 @@
+/** Unpacks parts of archives. They come from strangers, and two megabytes can hold gigabytes: so there is a limit. */
+import { Compression } from 'pmtiles';
+import { formatBytes } from '../core/format-bytes';
+import { type Bytes, joinBytes } from './join-bytes';
+
+/** For a directory: room for a million tiles, thirty times what a map of the whole world has in one. */
+export const directoryLimit = 4 * 1024 * 1024;
+/** For a tile or the metadata. */
+export const contentLimit = 32 * 1024 * 1024;
+
+const otherCompressions = new Map([
+  [Compression.Brotli, 'Brotli'],
+  [Compression.Zstd, 'Zstandard'],
+]);
+
+export function refuseCompression(compression: Compression): void {
+  if (compression <= Compression.Gzip) return;
+  const name = otherCompressions.get(compression) ?? 'an unknown method';
+  throw new Error(`it is compressed with ${name}, which this app cannot unpack. Save it with gzip instead`);
+}
+
+export function refuseLongerThan(limit: number, length: number): void {
+  if (length > limit)
+    throw new Error(`a part of it takes up more than ${formatBytes(limit)}, which no sound map needs`);
+}
+
+export const unpackUpTo =
+  (limit: number) =>
+  async (packed: ArrayBuffer, compression: Compression): Promise<ArrayBuffer> => {
+    refuseCompression(compression);
+    if (compression !== Compression.Gzip) return packed;
+    const stream = new Blob([packed]).stream().pipeThrough(new DecompressionStream('gzip'));
+    const chunks: Bytes[] = [];
+    let length = 0;
+    // Leaving the loop ends the unpacking.
+    for await (const chunk of readChunks(stream)) {
+      length += chunk.length;
+      refuseLongerThan(limit, length);
+      chunks.push(chunk);
+    }
+    return joinBytes(chunks).buffer;
+  };
+
+/** Not every browser can loop over a stream itself. */
+async function* readChunks(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
+  const reader = stream.getReader();
+  try {
+    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) yield chunk.value;
+  } finally {
+    reader.cancel().catch(() => {}); // it has ended, or failed with what the caller knows
+  }
+}
