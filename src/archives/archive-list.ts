@@ -62,8 +62,8 @@ export async function getArchive(id: string): Promise<ArchiveRecord> {
 /** An empty name keeps the old one. */
 export async function renameArchive(id: string, name: string): Promise<ArchiveRecord | null> {
   const changed = await archiveStore.runStep(async (step) => {
-    const record = await step.get<ArchiveRecord>(id);
-    if (!record) return null;
+    const record = await step.get(id);
+    if (!isArchiveRecord(record)) return null;
     const renamed = { ...record, name: name.slice(0, maxNameLength) || record.name };
     await step.put(id, renamed);
     return renamed;

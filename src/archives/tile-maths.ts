@@ -50,9 +50,14 @@ export function tileBounds3857(z: number, x: number, y: number) {
   };
 }
 
+const maxGridZoom = 26;
+
+export const isInGrid = ({ z, x, y }: TileAddress): boolean =>
+  z >= 0 && z <= maxGridZoom && x >= 0 && y >= 0 && x < 2 ** z && y < 2 ** z;
+
 /** The number of a tile in a PMTiles archive: zoom by zoom, each along a Hilbert curve, so that neighbours are near. */
 export function hilbertTileId(z: number, x: number, y: number): number {
-  if (z > 26) throw new Error('zoom > 26');
+  if (z > maxGridZoom) throw new Error('zoom > 26');
   const size = 2 ** z;
   if (!(x >= 0 && y >= 0 && x < size && y < size)) throw new Error(`xy out of range z=${z} x=${x} y=${y}`);
   return zxyToTileId(z, x, y);

@@ -2,7 +2,7 @@
 import { archiveFolder, openPrivateFile } from '../../archives/archive-files';
 import { findArchive, getArchive, listArchives } from '../../archives/archive-list';
 import { mountedArchives, mountReader, openRecordReader } from '../../archives/archive-reader';
-import { type ArchiveRecord, storageOf } from '../../archives/archive-record';
+import { type ArchiveRecord, isArchiveRecord, storageOf } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
 import {
   deleteNativeArchiveFile,
@@ -28,13 +28,13 @@ export async function privateArchivesToMove(): Promise<{ count: number; bytes: n
 }
 
 /** False when there is nothing to move. A failure leaves the archive where it was. */
-export async function moveArchiveToNative(id: string, onProgress?: OnProgress): Promise<boolean> {
+export async function moveArchiveToNative(id: string, onProgress?: OnProgress, stop?: AbortSignal): Promise<boolean> {
   if (!isNativeArchiveStoreAvailable()) return false;
   return guardArchiveFile(`${id}.pmtiles`, async () => {
     const record = await findArchive(id);
     if (!record || storageOf(record) === 'native') return false;
     const { fileName } = record;
-    await copyToNative(record, await openPrivateFile(fileName), onProgress);
+    await copyToNative(record, await openPrivateFile(fileName), onProgress, stop);
     if (!(await setStorage(id, 'native'))) {
       await deleteNativeArchiveFile(fileName); // the archive was deleted meanwhile
       return false;
@@ -45,11 +45,17 @@ export async function moveArchiveToNative(id: string, onProgress?: OnProgress): 
   });
 }
 
-async function copyToNative({ id, name, fileName }: ArchiveRecord, file: File, onProgress?: OnProgress) {
+async function copyToNative(
+  { id, name, fileName }: ArchiveRecord,
+  file: File,
+  onProgress?: OnProgress,
+  stop?: AbortSignal,
+) {
   const { size: total } = file;
   const stream = await nativeArchiveHandle(fileName).createWritable();
   try {
     for (let start = 0; start < total; start += sliceSize) {
+      stop?.throwIfAborted();
       const copied = Math.min(start + sliceSize, total);
       const slice: Bytes = new Uint8Array(await file.slice(start, copied).arrayBuffer());
       await stream.write(slice);
@@ -71,9 +77,10 @@ async function copyToNative({ id, name, fileName }: ArchiveRecord, file: File, o
 /** False when there is no such archive any more. It may have been renamed during the copying. */
 const setStorage = (id: string, storage: 'native' | 'opfs'): Promise<boolean> =>
   archiveStore.runStep(async (step) => {
-    const record = await step.get<ArchiveRecord>(id);
-    if (record) await step.put(id, { ...record, storage });
-    return record !== null;
+    const record = await step.get(id);
+    if (!isArchiveRecord(record)) return false;
+    await step.put(id, { ...record, storage });
+    return true;
   });
 
 /** The map goes on drawing from the new place. */
@@ -96,16 +103,18 @@ async function switchReader({ id, name, fileName }: ArchiveRecord): Promise<void
 
 export type MoveSummary = { moved: number; bytes: number; failed: { name: string; error: string }[] };
 
-/** The largest first, since they free the most. */
-export async function moveAllArchivesToNative(onProgress?: OnProgress): Promise<MoveSummary> {
+/** The largest first, since they free the most. `stop` leaves the one under way, and the next, where they are. */
+export async function moveAllArchivesToNative(onProgress?: OnProgress, stop?: AbortSignal): Promise<MoveSummary> {
   const { records } = await privateArchivesToMove();
   const summary: MoveSummary = { moved: 0, bytes: 0, failed: [] };
   for (const { id, name, size } of records.sort((a, b) => (b.size || 0) - (a.size || 0))) {
+    if (stop?.aborted) break;
     try {
-      if (!(await moveArchiveToNative(id, onProgress))) continue;
+      if (!(await moveArchiveToNative(id, onProgress, stop))) continue;
       summary.moved++;
       summary.bytes += size || 0;
     } catch (error) {
+      if (stop?.aborted) break;
       console.warn('[archives] could not migrate', `"${name}"`, error);
       summary.failed.push({ name, error: errorText(error) });
     }

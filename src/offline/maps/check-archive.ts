@@ -7,12 +7,15 @@ import { copyText } from '../../ui/copy-text';
 import { openDialogBox, qAlert } from '../../ui/dialogs';
 import { html } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
+import { followWork, untilStopped } from './archive-work';
 import { describeCheck } from './check-report';
 import './check-archive.css';
 
 export async function mapDataCheck(id: string): Promise<void> {
   try {
-    const report = await checkArchive(id);
+    const checking = translateText('Checking the map…');
+    const report = await followWork(checking, ({ stop }) => untilStopped(checkArchive(id), stop));
+    if (!report) return;
     const text = describeCheck(report);
     recordError(text.replaceAll('\n', ' | '), 'archive-check', report.ok ? 'warn' : 'error');
     await showReport(report.ok, text);

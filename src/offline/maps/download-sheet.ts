@@ -10,7 +10,9 @@ import { draw, html, icon } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { openRegionDownload } from '../areas/region-download';
+import { followWork, showArchiveStatus, type Work } from './archive-work';
 import './download-sheet.css';
+import { tellSkippedTiles } from './import-file';
 import { downloadArchiveFile, isMbtilesLink, isPmtilesLink } from './link-download';
 import { packageUrl, renderOfflinePackages } from './map-packages';
 
@@ -62,10 +64,7 @@ const findField = () => document.querySelector<HTMLInputElement>('#dlCatalogUrl'
 const findButton = () => document.querySelector<HTMLButtonElement>('#dlCatalogBtn');
 const isDownloading = (): boolean => findButton()?.disabled === true;
 
-function showStatus(text: string): void {
-  const status = document.getElementById('dlCatalogStatus');
-  if (status) status.textContent = text;
-}
+const showStatus = (text: string): void => showArchiveStatus(text, '#dlCatalogStatus');
 
 export async function downloadPackage(index: number): Promise<void> {
   const url = packageUrl(index);
@@ -86,12 +85,14 @@ export async function downloadMapFromUrl(): Promise<void> {
   if (!button || button.disabled) return;
   button.disabled = true;
   try {
-    const record = await downloadArchiveFile(url, showStatus);
-    if (!record) return showStatus('');
+    const download = (work: Work) => downloadArchiveFile(url, work);
+    const record = await followWork(translateText('Connecting…'), download, '#dlCatalogStatus');
+    if (!record) return;
     const { name, size } = record;
     await loadOfflineArchives();
     showStatus(translateText('✓ Imported "{name}" · {v}', { name, v: formatBytes(size) }));
     showToast(translateText('Downloaded "{name}". Find it under My Maps.', { name }), 6000);
+    tellSkippedTiles(record);
   } catch (error) {
     console.error('[catalog] download failed', error);
     recordError(error, 'map-link-download');

@@ -6,23 +6,26 @@ import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { exportFileName, saveOrShareFile } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
-import { exportArchiveToMbtiles } from '../mbtiles/mbtiles';
-import { showArchiveStatus } from './archive-status';
+import { exportArchiveToMbtiles, type MbtilesExportProgress } from '../mbtiles/mbtiles';
+import { followWork, showArchiveStatus, untilStopped } from './archive-work';
 
 export async function exportArchiveMBTiles(id: string): Promise<void> {
   showToast(translateText('Exporting .mbtiles… this may take a moment'), 5000);
-  showArchiveStatus(translateText('Exporting to .mbtiles…'));
   try {
-    const { blob, written, unreadable, record } = await exportArchiveToMbtiles(id, (progress) => {
-      if (progress.phase !== 'exporting') return;
-      showArchiveStatus(translateText('Exporting… {v} tiles', { v: formatNumber(progress.written) }));
+    const exported = await followWork(translateText('Exporting to .mbtiles…'), ({ stop, show }) => {
+      const onProgress = (progress: MbtilesExportProgress) => {
+        if (progress.phase !== 'exporting') return;
+        show(translateText('Exporting… {v} tiles', { v: formatNumber(progress.written) }));
+      };
+      return exportArchiveToMbtiles(id, onProgress, stop);
     });
+    if (!exported) return;
+    const { blob, written, unreadable, record } = exported;
     const fileName = exportFileName(record.name, '.mbtiles');
     const { method } = await saveOrShareFile(blob, fileName, {
       mime: 'application/x-sqlite3',
       dialogTitle: translateText('Save .mbtiles to Files or send to ATAK / CalTopo'),
     });
-    showArchiveStatus('');
     const where = method === 'download' ? `downloaded → ${fileName}` : `${formatNumber(written)} tiles → ${fileName}`;
     if (unreadable === 0) return showToast(translateText('Exported {where}', { where }), 6000);
     const gaps = translatePlural(
@@ -44,7 +47,10 @@ export async function exportArchiveMBTiles(id: string): Promise<void> {
 export async function mapDataExportPmtiles(id: string): Promise<void> {
   showToast(translateText('Preparing .pmtiles…'), 3000);
   try {
-    const { record, file } = await getArchiveFile(id);
+    const preparing = translateText('Preparing .pmtiles…');
+    const exported = await followWork(preparing, ({ stop }) => untilStopped(getArchiveFile(id), stop));
+    if (!exported) return;
+    const { record, file } = exported;
     const fileName = exportFileName(record.name, '.pmtiles');
     const { method } = await saveOrShareFile(file, fileName, {
       mime: 'application/octet-stream',

@@ -5,13 +5,13 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
-import { translateText } from '../../core/i18n/translation';
+import { translatePlural, translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import { checkStorageBeforeDownload } from '../areas/storage-check';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile, type MbtilesImportProgress } from '../mbtiles/mbtiles';
 import { revealArchive } from './archive-rows';
-import { showArchiveStatus } from './archive-status';
+import { followWork, showArchiveStatus } from './archive-work';
 
 export function openOfflineMapImport(): void {
   const input = document.createElement('input');
@@ -35,12 +35,13 @@ export async function importArchiveFile(file: File): Promise<void> {
   showToast(translateText('Importing {name} ({sizeStr})…', { name: file.name, sizeStr }), 4000);
   try {
     const record = await (isMbtiles ? convertMbtiles(file) : copyPmtiles(file));
-    showArchiveStatus('');
+    if (!record) return;
     await loadOfflineArchives();
     revealArchive(record.id);
     const { name, size, minZoom, maxZoom } = record;
     const words = { name, v: formatBytes(size), minZoom, maxZoom };
     showToast(translateText('Imported "{name}" · {v} · z{minZoom}–{maxZoom}', words), 5000);
+    tellSkippedTiles(record);
   } catch (error) {
     console.error('[archives] import failed', error);
     recordError(error, 'archive-import');
@@ -50,23 +51,40 @@ export async function importArchiveFile(file: File): Promise<void> {
   }
 }
 
-function copyPmtiles(file: File): Promise<ArchiveRecord> {
+/** An MBTiles file may hold tiles that aren't on the earth. */
+export function tellSkippedTiles({ name, sourceMeta }: ArchiveRecord): void {
+  const skipped = Number(sourceMeta?.fromMBTiles && sourceMeta.dropped);
+  if (!skipped) return;
+  const message = translatePlural(
+    '"{name}" was imported without {n} tile that lies outside the map grid.',
+    '"{name}" was imported without {n} tiles that lie outside the map grid.',
+    skipped,
+    { name },
+  );
+  showToast(message, { type: 'warn', duration: 8000 });
+}
+
+function copyPmtiles(file: File): Promise<ArchiveRecord | undefined> {
   const sizeStr = formatBytes(file.size);
-  showArchiveStatus(translateText('Copying {sizeStr}…', { sizeStr }));
-  return importPmtilesFile(file, (copied, total) => {
-    if (!total) return;
-    const words = { pct: Math.floor((copied / total) * 100), v: formatBytes(copied), sizeStr };
-    showArchiveStatus(translateText('Copying… {pct}% ({v} / {sizeStr})', words));
+  return followWork(translateText('Copying {sizeStr}…', { sizeStr }), ({ stop, show }) => {
+    const onProgress = (copied: number, total: number) => {
+      if (!total) return;
+      const words = { pct: Math.floor((copied / total) * 100), v: formatBytes(copied), sizeStr };
+      show(translateText('Copying… {pct}% ({v} / {sizeStr})', words));
+    };
+    return importPmtilesFile(file, onProgress, { stop });
   });
 }
 
-function convertMbtiles(file: File): Promise<ArchiveRecord> {
+function convertMbtiles(file: File): Promise<ArchiveRecord | undefined> {
   const sizeStr = formatBytes(file.size);
-  showArchiveStatus(translateText('Converting MBTiles → PMTiles…'));
-  return importMbtilesFile(file, (progress) => {
-    const text =
-      progress.phase === 'reading' ? translateText('Reading {sizeStr}…', { sizeStr }) : describeConversion(progress);
-    if (text) showArchiveStatus(text);
+  return followWork(translateText('Converting MBTiles → PMTiles…'), ({ stop, show }) => {
+    const onProgress = (progress: MbtilesImportProgress) => {
+      const isReading = progress.phase === 'reading';
+      const text = isReading ? translateText('Reading {sizeStr}…', { sizeStr }) : describeConversion(progress);
+      if (text) show(text);
+    };
+    return importMbtilesFile(file, onProgress, { stop });
   });
 }
 

@@ -4,6 +4,7 @@ import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
+import type { Work } from './archive-work';
 import { describeConversion, hasRoomToConvert } from './import-file';
 
 /** A server that is silent for this long has given up. */
@@ -13,16 +14,12 @@ export const isMbtilesLink = (url: string): boolean => /\.mbtiles$/i.test(new UR
 export const isPmtilesLink = (url: string): boolean => /\.pmtiles$/i.test(new URL(url).pathname);
 
 /** Null when the user would rather not start, for lack of room. */
-export async function downloadArchiveFile(
-  url: string,
-  showStatus: (text: string) => void,
-): Promise<ArchiveRecord | null> {
-  showStatus(translateText('Connecting…'));
+export async function downloadArchiveFile(url: string, { stop, show }: Work): Promise<ArchiveRecord | null> {
   const aborter = new AbortController();
   const giveUp = () => aborter.abort(new Error(translateText('the server stopped answering')));
   let silence = setTimeout(giveUp, silenceLimit);
   try {
-    const response = await connect(url, aborter.signal);
+    const response = await connect(url, AbortSignal.any([aborter.signal, stop]));
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     const size = Number(response.headers.get('content-length')) || 0;
     if (isMbtilesLink(url)) {
@@ -40,12 +37,12 @@ export async function downloadArchiveFile(
         clearTimeout(silence);
         silence = setTimeout(giveUp, silenceLimit);
         received += chunk.length;
-        showStatus(translateText('Downloading… {v}{v2}', { v: formatBytes(received), v2 }));
+        show(translateText('Downloading… {v}{v2}', { v: formatBytes(received), v2 }));
         output.enqueue(chunk);
       },
       flush: () => clearTimeout(silence),
     });
-    return await importStream(url, size, response.body.pipeThrough(counter), showStatus);
+    return await importStream(url, size, response.body.pipeThrough(counter), { stop, show });
   } finally {
     clearTimeout(silence);
   }
@@ -66,21 +63,21 @@ async function importStream(
   url: string,
   size: number,
   stream: ReadableStream<Uint8Array<ArrayBuffer>>,
-  showStatus: (text: string) => void,
+  { stop, show }: Work,
 ): Promise<ArchiveRecord> {
   if (!isMbtilesLink(url)) {
     const fileName = fileNameOf(url) || 'map.pmtiles';
     const source = { name: fileName, size, stream: () => stream };
-    return importPmtilesFile(source, undefined, { name: fileName.replace(/\.pmtiles$/i, '') });
+    return importPmtilesFile(source, undefined, { name: fileName.replace(/\.pmtiles$/i, ''), stop });
   }
   const fileName = fileNameOf(url) || 'map.mbtiles';
   const file = new File([await new Response(stream).blob()], fileName); // the browser keeps large ones on the disk
-  showStatus(translateText('Converting MBTiles → PMTiles…'));
+  show(translateText('Converting MBTiles → PMTiles…'));
   const showConversion: Parameters<typeof importMbtilesFile>[1] = (progress) => {
     const text = describeConversion(progress);
-    if (text) showStatus(text);
+    if (text) show(text);
   };
-  return importMbtilesFile(file, showConversion, { name: fileName.replace(/\.mbtiles$/i, '') });
+  return importMbtilesFile(file, showConversion, { name: fileName.replace(/\.mbtiles$/i, ''), stop });
 }
 
 /** The last part of the address, without query and fragment. */

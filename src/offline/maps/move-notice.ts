@@ -7,7 +7,8 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
-import { type MoveSummary, moveAllArchivesToNative } from '../downloads/move-archives';
+import { type MoveProgress, type MoveSummary, moveAllArchivesToNative } from '../downloads/move-archives';
+import { followWork, type Work } from './archive-work';
 
 type MovableArchives = { count: number; bytes: number };
 
@@ -38,11 +39,6 @@ export function renderMoveToDeviceNotice({ count, bytes }: MovableArchives): voi
   draw('mapDataMigrate', count > 0 ? notice() : nothing);
 }
 
-function showProgress(text: string): void {
-  const line = document.getElementById('mapDataMigrateProgress');
-  if (line) line.textContent = text;
-}
-
 export async function moveArchivesToDevice({ count, bytes }: MovableArchives): Promise<void> {
   const question = translatePlural(
     'Move {n} offline map ({size}) to device storage?',
@@ -58,18 +54,21 @@ export async function moveArchivesToDevice({ count, bytes }: MovableArchives): P
   const button = document.querySelector<HTMLButtonElement>('#mapDataMigrateBtn');
   if (button) button.disabled = true;
   try {
-    const summary = await moveAllArchivesToNative(({ name, copied, total }) => {
-      const words = { name, fmt: formatBytes(copied), fmt2: formatBytes(total) };
-      showProgress(translateText('Moving "{name}" — {fmt} of {fmt2}', words));
-    });
-    tellOutcome(summary, count);
+    const move = ({ stop, show }: Work) => {
+      const onProgress = ({ name, copied, total }: MoveProgress) => {
+        const words = { name, fmt: formatBytes(copied), fmt2: formatBytes(total) };
+        show(translateText('Moving "{name}" — {fmt} of {fmt2}', words));
+      };
+      return moveAllArchivesToNative(onProgress, stop);
+    };
+    const summary = await followWork(title, move, '#mapDataMigrateProgress');
+    if (summary) tellOutcome(summary, count);
   } catch (error) {
     recordError(error, 'move-archives');
     const message = translateText('Move failed: {error}', { error: errorText(error) });
     showToast(message, { type: 'error', duration: 7000 });
   } finally {
     if (button) button.disabled = false;
-    showProgress('');
     await loadOfflineArchives();
   }
 }

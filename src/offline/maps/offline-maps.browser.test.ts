@@ -184,6 +184,15 @@ test('an imported file joins the list; one that is no map is refused with the re
   expect(names('#archiveList')).toEqual(['High Route']);
 });
 
+test('an import that takes long has a button that stops it, and then leaves nothing', async () => {
+  const files = await listPrivateArchiveFiles();
+  const stream = () => new ReadableStream({ pull: (output) => output.enqueue(new Uint8Array(9)) });
+  const importing = importArchiveFile(Object.assign(new File([], 'endless.pmtiles'), { stream }));
+  (await eventually(() => find('#archiveImportStatus button') ?? Promise.reject(new Error('no button')))).click();
+  await importing;
+  expect([await listPrivateArchiveFiles(), textOf('#archiveImportStatus')]).toEqual([files, '']);
+});
+
 test('on a device with storage of its own, the maps in the browser are offered to be moved there', async () => {
   const { id } = await saveMap('Ridge');
   setHost({ kind: 'android', archiveFiles: fakeArchiveStore().plugin });

@@ -1,8 +1,18 @@
 import { PMTiles } from 'pmtiles';
 import { expect, test, vi } from 'vitest';
+import { encodeDirectory } from '../../archives/pmtiles-directory';
 import { type TileResult, writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { MemoryFile } from '../../testing/archive-files';
+import { makeOddArchive, type OddArchive } from '../../testing/odd-archive';
 import { type ArchiveTile, readArchiveTiles } from './archive-tiles';
+
+const loop = encodeDirectory([{ tileId: 0, runLen: 0, offset: 0, length: 5 }]);
+
+const openBytes = (content: Uint8Array<ArrayBuffer>): PMTiles =>
+  new PMTiles({
+    getKey: () => 'odd',
+    getBytes: async (start, length) => ({ data: content.slice(start, start + length).buffer }),
+  });
 
 const bounds = { minLat: -85, minLon: -180, maxLat: 85, maxLon: 180 };
 
@@ -48,4 +58,18 @@ test('a tile that cannot be read costs no other', async () => {
     },
   };
   expect((await listTiles(archive)).map(({ data }) => data)).toEqual([tiles[0].data, null, tiles[2].data]);
+});
+
+test.each<[what: string, archive: OddArchive, count: number]>([
+  ['a directory that names itself', { root: [{ tileId: 0, runLen: 0, offset: 0, length: 5 }], leaves: loop }, 0],
+  ['a tile that is repeated beyond the zooms', { root: [{ tileId: 0, runLen: 2 ** 45, offset: 0, length: 4 }] }, 1],
+])('%s comes to an end', async (_, archive, count) => {
+  const content = await makeOddArchive(archive);
+  expect(await listTiles(openBytes(content))).toHaveLength(count);
+});
+
+test('more tiles than the zooms can hold are refused', async () => {
+  const again = Array.from({ length: 3 }, () => ({ tileId: 0, runLen: 1, offset: 0, length: 4 }));
+  const content = await makeOddArchive({ root: again });
+  await expect(listTiles(openBytes(content))).rejects.toThrow('more tiles than its zooms can hold');
 });

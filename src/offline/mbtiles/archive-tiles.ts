@@ -25,20 +25,41 @@ export async function* readArchiveTiles(archive: PMTiles): AsyncGenerator<Archiv
   }
 }
 
-/** The entries of the directories, many at a time. */
+/** The entries of the directories, many at a time. Each directory is read once, though it may be named again and again. */
 async function* listEntries({ cache, source }: PMTiles, header: Header): AsyncGenerator<Entry[]> {
+  const clip = clipToZooms(header);
   let entries: Entry[] = [];
-  const directories = [{ offset: header.rootDirectoryOffset, length: header.rootDirectoryLength }];
-  for (const { offset, length } of directories) {
+  const root = { offset: header.rootDirectoryOffset, length: header.rootDirectoryLength };
+  const directories = new Map([[root.offset, root]]);
+  for (const { offset, length } of directories.values()) {
     for (const entry of await cache.getDirectory(source, offset, length, header)) {
-      if (entry.runLength > 0) entries.push(entry);
-      else directories.push({ offset: header.leafDirectoryOffset + entry.offset, length: entry.length });
+      const leaf = { offset: header.leafDirectoryOffset + entry.offset, length: entry.length };
+      if (entry.runLength > 0) entries.push(...clip(entry));
+      else if (!directories.has(leaf.offset)) directories.set(leaf.offset, leaf);
     }
     if (entries.length < entryLimit) continue;
     yield entries;
     entries = [];
   }
   yield entries;
+}
+
+/** The number of the first tile of a zoom. */
+const firstTileId = (zoom: number): number => (4 ** zoom - 1) / 3;
+
+/** Leaves the tiles of the archive's zooms, and fails when there are more than these can hold. */
+function clipToZooms({ minZoom, maxZoom }: Header): (entry: Entry) => Entry[] {
+  const start = firstTileId(minZoom);
+  const end = firstTileId(maxZoom + 1);
+  let room = end - start;
+  return (entry) => {
+    const tileId = Math.max(start, entry.tileId);
+    const runLength = Math.min(end, entry.tileId + entry.runLength) - tileId;
+    if (runLength <= 0) return [];
+    room -= runLength;
+    if (room < 0) throw new Error('The map is damaged: it lists more tiles than its zooms can hold.');
+    return [{ ...entry, tileId, runLength }];
+  };
 }
 
 const endOf = ({ offset, length }: Entry): number => offset + length;

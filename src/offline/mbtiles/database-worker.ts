@@ -27,6 +27,9 @@ export type MbtilesContents = {
 const engineFolder = '/vendor/sqlite/';
 const chunkSize = 4 * 1024 * 1024;
 const maxRows = 256;
+const maxMetadata = 1000;
+/** What a tile takes up in the file at least, also one that repeats another. */
+const leastRowSize = 4;
 
 const state = moduleState(() => ({
   pool: undefined as SAHPoolUtil | undefined,
@@ -61,10 +64,26 @@ const currentDatabase = (): Database => state.database ?? openDatabase();
 
 function readMetadata(database: Database): MbtilesContents['metadata'] {
   try {
-    return database.selectArrays('SELECT name, value FROM metadata') as MbtilesContents['metadata'];
+    return database.selectArrays(
+      `SELECT name, value FROM metadata LIMIT ${maxMetadata}`,
+    ) as MbtilesContents['metadata'];
   } catch {
     return []; // some files have none
   }
+}
+
+/** Tiles elsewhere are skipped. */
+const isInGrid = `zoom_level BETWEEN 0 AND 26
+  AND tile_column BETWEEN 0 AND (1 << zoom_level) - 1 AND tile_row BETWEEN 0 AND (1 << zoom_level) - 1`;
+
+/** "tiles" may be a view that makes up its rows, and never ends. */
+function countTiles(database: Database, fileSize: number) {
+  const limit = Math.ceil(fileSize / leastRowSize);
+  const counts = `SELECT COUNT(*), MIN(zoom), MAX(zoom)
+    FROM (SELECT CASE WHEN ${isInGrid} THEN zoom_level END AS zoom FROM tiles LIMIT ?)`;
+  const [rowCount, minZoom, maxZoom] = database.selectArray(counts, [limit]) as [number, number | null, number | null];
+  if (rowCount === limit) throw new Error('This MBTiles file is damaged: it lists more tiles than it can hold.');
+  return { rowCount, minZoom, maxZoom };
 }
 
 const isGzip = (data: unknown): boolean => data instanceof Uint8Array && data[0] === 31 && data[1] === 139;
@@ -88,10 +107,9 @@ const sqlite = {
     if (!database.selectValue("SELECT 1 FROM sqlite_schema WHERE name = 'tiles' COLLATE NOCASE")) {
       throw new Error('This file has no map tiles: it is a database without a "tiles" table.');
     }
-    const counts = 'SELECT COUNT(*), MIN(zoom_level), MAX(zoom_level) FROM tiles';
-    const [rowCount, minZoom, maxZoom] = database.selectArray(counts) as [number, number | null, number | null];
-    const edges =
-      'SELECT MIN(tile_column), MAX(tile_column), MIN(tile_row), MAX(tile_row) FROM tiles WHERE zoom_level = ?';
+    const { rowCount, minZoom, maxZoom } = countTiles(database, file.size);
+    const edges = `SELECT MIN(tile_column), MAX(tile_column), MIN(tile_row), MAX(tile_row) FROM tiles
+      WHERE zoom_level = ? AND ${isInGrid}`;
     return {
       metadata: readMetadata(database),
       rowCount,
@@ -112,7 +130,7 @@ const sqlite = {
       state.isAtEnd ||= !state.rows.step(); // a further step would start again
       if (state.isAtEnd) break;
       const [zoom, column, row, data] = state.rows.get([]) as [number, number, number, Bytes | null];
-      rows.push({ zoom, column, row, data });
+      rows.push({ zoom: Number(zoom), column: Number(column), row: Number(row), data }); // large ones come as BigInt
       size += data?.length ?? 0;
     }
     return transfer(

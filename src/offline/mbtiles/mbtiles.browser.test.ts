@@ -8,6 +8,7 @@ import { openArchiveReader } from '../../archives/archive-reader';
 import { tileAreaOf } from '../../archives/archive-record';
 import { archiveStore } from '../../archives/offline-stores';
 import { removeArchiveFiles } from '../../testing/archive-files';
+import { eventually } from '../../testing/eventually';
 import { removeLeftDatabases } from './left-databases';
 import { exportArchiveToMbtiles, importMbtilesFile, type MbtilesImportProgress } from './mbtiles';
 
@@ -28,6 +29,9 @@ type Tile = [zoom: number, column: number, row: number, data: Uint8Array | null]
 const bytes = (text: string) => new TextEncoder().encode(text);
 const tilesTable = 'CREATE TABLE tiles (zoom_level INTEGER, tile_column INTEGER, tile_row INTEGER, tile_data BLOB);';
 const metadataTable = 'CREATE TABLE metadata (name TEXT, value TEXT);';
+
+const endlessView = `CREATE VIEW tiles AS WITH n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n)
+  SELECT 10 AS zoom_level, i % 1024 AS tile_column, 0 AS tile_row, x'00' AS tile_data FROM n;`;
 
 function makeMbtiles(
   tiles: Tile[],
@@ -199,12 +203,43 @@ test('a file that cannot be converted is refused with the reason, and leaves not
       makeMbtiles([], {}, { tables: metadataTable }),
       'This file has no map tiles: it is a database without a "tiles" table.',
     ],
-    [makeMbtiles([tile, [1, 5, 0, bytes('outside')]]), 'xy out of range z=1 x=5 y=1'],
+    [makeMbtiles([], {}, { tables: endlessView }), 'it lists more tiles than it can hold'],
   ];
   for (const [file, reason] of cases) await expect(importMbtilesFile(file)).rejects.toThrow(reason);
   expect(await listArchives()).toEqual([]);
   expect(await listLeftFiles()).toEqual([]);
   await expect(exportArchiveToMbtiles('none')).rejects.toThrow('archive not found: none');
+});
+
+test('tiles outside the grid are left out and counted', async () => {
+  const tiles: Tile[] = [
+    [1, 0, 0, bytes('inside')],
+    [1, 5, 0, bytes('column')],
+    [1, 0, -1, bytes('row')],
+    [40, 0, 0, bytes('zoom')],
+    [1, 2 ** 60, 0, bytes('far')],
+  ];
+  const { id, sourceMeta, maxZoom } = await importMbtilesFile(makeMbtiles(tiles));
+  expect(sourceMeta).toMatchObject({ written: 1, dropped: 4 });
+  expect([maxZoom, await readTile(id, 1, 0, 1)]).toEqual([1, 'inside']);
+});
+
+test('a conversion can be stopped, also in a query that never ends', async () => {
+  const never = `${metadataTable} CREATE VIEW tiles AS WITH n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n)
+    SELECT 0 AS zoom_level, 0 AS tile_column, 0 AS tile_row, x'00' AS tile_data FROM n WHERE i < 0;`;
+  const stop = new AbortController();
+  const importing = importMbtilesFile(makeMbtiles([], {}, { tables: never }), undefined, { stop: stop.signal });
+  setTimeout(() => stop.abort(), 1000);
+  await expect(importing).rejects.toMatchObject({ name: 'AbortError' });
+
+  const { id } = await importMbtilesFile(makeMbtiles([[0, 0, 0, bytes('tile')]]));
+  await expect(exportArchiveToMbtiles(id, undefined, AbortSignal.abort())).rejects.toMatchObject({
+    name: 'AbortError',
+  });
+  await eventually(async () => {
+    await removeLeftDatabases();
+    expect(await listLeftFiles()).toEqual([`${id}.pmtiles`]);
+  });
 });
 
 test('a file without metadata or tiles is an archive without tiles', async () => {

@@ -12,6 +12,7 @@ import {
 import { saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
 import { type PmtilesProgress, type TileResult, writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { toStorageFullError } from '../../archives/storage-full-error';
+import { isInGrid } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { readArchiveTiles } from './archive-tiles';
 import { refuseBrokenFile } from './broken-file';
@@ -29,7 +30,7 @@ export type MbtilesImportProgress = { done: number; total: number } & (
 export type MbtilesExportProgress =
   { phase: 'exporting'; written: number; zoom: number } | { phase: 'finalizing'; written: number };
 
-export type MbtilesImportOptions = { name?: string; bundled?: boolean; kind?: ArchiveKind };
+export type MbtilesImportOptions = { name?: string; bundled?: boolean; kind?: ArchiveKind; stop?: AbortSignal };
 
 type Database = Remote<SqliteWorker>;
 
@@ -45,7 +46,7 @@ export async function importMbtilesFile(
   onProgress?.({ phase: 'reading', done: 0, total: 0 });
   await refuseBrokenFile(file);
   try {
-    return await withDatabase((database) => convertDatabase(database, file, onProgress, options));
+    return await withDatabase((database) => convertDatabase(database, file, onProgress, options), options.stop);
   } catch (error) {
     throw await toStorageFullError(error);
   }
@@ -111,7 +112,7 @@ async function convertDatabase(
   return record;
 }
 
-/** While some rows are written, the worker reads the next. */
+/** While some rows are written, the worker reads the next. A tile outside the grid is handed over without its data. */
 async function* readTiles(database: Database, countRow: () => void): AsyncGenerator<TileResult> {
   let next = database.readRows();
   for (let rows = await next; rows.length > 0; rows = await next) {
@@ -119,7 +120,8 @@ async function* readTiles(database: Database, countRow: () => void): AsyncGenera
     next.catch(() => {}); // told when its turn comes
     for (const { zoom, column, row, data } of rows) {
       countRow();
-      if (data) yield { z: zoom, x: column, y: flipRow(zoom, row), data };
+      const tile = { z: zoom, x: column, y: flipRow(zoom, row) };
+      if (data) yield { ...tile, data: isInGrid(tile) ? data : null };
     }
   }
 }
@@ -127,6 +129,7 @@ async function* readTiles(database: Database, countRow: () => void): AsyncGenera
 export async function exportArchiveToMbtiles(
   id: string,
   onProgress?: (progress: MbtilesExportProgress) => void,
+  stop?: AbortSignal,
 ): Promise<{ blob: Blob; written: number; unreadable: number; record: ArchiveRecord }> {
   const { record, pmtiles } = await openArchiveReader(id);
   try {
@@ -135,7 +138,7 @@ export async function exportArchiveToMbtiles(
       const { written, unreadable } = await copyTiles(pmtiles, database, onProgress);
       onProgress?.({ phase: 'finalizing', written });
       return { blob: await database.takeFile(), written, unreadable, record };
-    });
+    }, stop);
   } catch (error) {
     throw await toStorageFullError(error);
   }

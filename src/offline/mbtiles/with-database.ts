@@ -2,24 +2,43 @@
 import { type Remote, wrap } from 'comlink';
 import { archiveFolder } from '../../archives/archive-files';
 import { newArchiveId } from '../../archives/archive-record';
+import { wait } from '../../core/timing';
 import type { SqliteWorker } from './database-worker';
 import { databaseFolder } from './left-databases';
 
-export async function withDatabase<Result>(task: (database: Remote<SqliteWorker>) => Promise<Result>): Promise<Result> {
+const closeLimit = 3000; // ms; a worker may be in a query that never ends
+
+/** `stop` ends the task with a failure, whatever the database is doing. */
+export async function withDatabase<Result>(
+  task: (database: Remote<SqliteWorker>) => Promise<Result>,
+  stop?: AbortSignal,
+): Promise<Result> {
   await archiveFolder(); // says why when the browser has no such storage
   const folder = `${databaseFolder}/${newArchiveId()}`;
   return navigator.locks.request(folder, async () => {
+    stop?.throwIfAborted();
     const worker = new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
     const failure = new Promise<never>((_, reject) => {
       worker.onerror = ({ message }) => reject(new Error(message || 'the database worker failed to load'));
+      stop?.addEventListener('abort', () => reject(stop.reason));
     });
     const database = wrap<SqliteWorker>(worker);
     try {
-      await Promise.race([failure, database.start(folder)]);
-      return await task(database);
+      const answering = answerOrFail(database, failure);
+      await answering.start(folder);
+      return await task(answering);
     } finally {
-      await Promise.race([failure, database.close()]).catch(() => {}); // the sweep takes what is left
+      await Promise.race([database.close(), wait(closeLimit)]).catch(() => {}); // the sweep takes what is left
       worker.terminate();
     }
   });
 }
+
+/** Without it, a call to a worker that has ended would wait for ever. */
+const answerOrFail = (database: Remote<SqliteWorker>, failure: Promise<never>): Remote<SqliteWorker> =>
+  new Proxy(database, {
+    get(target, name) {
+      const call = target[name as keyof SqliteWorker] as (...values: unknown[]) => Promise<unknown>;
+      return (...values: unknown[]) => Promise.race([call(...values), failure]);
+    },
+  });
