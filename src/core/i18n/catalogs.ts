@@ -1,5 +1,7 @@
-/** The loaded translation catalogues, and how a text is found in them by its key. */
-import englishEntries from '../../catalog/en';
+/**
+ * The loaded translation catalogues, and how a text is found in them by its key. English needs none: code and page are
+ * written in it. Its catalogue gives the keys of the texts to the other languages and loads with the first of them.
+ */
 import { moduleState } from '../module-state';
 import { getLocaleInfo, localeFallbackChain } from './locales';
 import { textKey } from './text-key';
@@ -7,18 +9,6 @@ import { textKey } from './text-key';
 export type PluralForms = Partial<Record<Intl.LDMLPluralRule, string>>;
 export type TranslationCatalog = Record<string, string | PluralForms>;
 export type TextParams = Record<string, unknown>;
-
-const englishCatalog: TranslationCatalog = {};
-const keysByText = new Map<string, string>();
-
-// The entries come in the order of their keys; a text that has two keys is known by the first.
-for (const entry of englishEntries) {
-  const value = typeof entry === 'object' && 'key' in entry ? entry.text : entry;
-  const text = typeof value === 'string' ? value : value.other;
-  const key = typeof entry === 'object' && 'key' in entry ? entry.key : textKey(text);
-  englishCatalog[key] = value;
-  if (!keysByText.has(text)) keysByText.set(text, key);
-}
 
 /** Locales whose catalogue doesn't exist yet have no loader; their texts stay English. */
 export const catalogLoaders = new Map<string, () => Promise<unknown>>(
@@ -30,9 +20,10 @@ export const catalogLoaders = new Map<string, () => Promise<unknown>>(
 
 const state = moduleState(() => ({
   locale: 'en',
-  cache: new Map([['en', englishCatalog]]),
+  cache: new Map<string, TranslationCatalog>(),
+  keysByText: new Map<string, string>(),
   /** The catalogues that are asked for a text, the most specific first. */
-  chain: [englishCatalog],
+  chain: [] as TranslationCatalog[],
   pluralRules: new Map<string, Intl.PluralRules>(),
   isPseudoLocale: readPseudoLocale(),
 }));
@@ -49,10 +40,12 @@ function readPseudoLocale(): boolean {
 export const currentLocale = (): string => state.locale;
 
 export async function loadCatalogChain(code: string): Promise<void> {
+  if (code === 'en' && !state.isPseudoLocale) return;
   const missing = localeFallbackChain(code).filter((link) => !state.cache.has(link));
   await Promise.all(
     missing.map(async (link) => {
       try {
+        if (link === 'en') await loadEnglishCatalog();
         const module = (await catalogLoaders.get(link)?.()) as { default?: TranslationCatalog } | undefined;
         if (module) state.cache.set(link, module.default ?? (module as TranslationCatalog));
       } catch (error) {
@@ -62,6 +55,20 @@ export async function loadCatalogChain(code: string): Promise<void> {
   );
 }
 
+async function loadEnglishCatalog(): Promise<void> {
+  const { default: entries } = await import('../../catalog/en');
+  const catalog: TranslationCatalog = {};
+  // The entries come in the order of their keys; a text that has two keys is known by the first.
+  for (const entry of entries) {
+    const value = typeof entry === 'object' && 'key' in entry ? entry.text : entry;
+    const text = typeof value === 'string' ? value : value.other;
+    const key = typeof entry === 'object' && 'key' in entry ? entry.key : textKey(text);
+    catalog[key] = value;
+    if (!state.keysByText.has(text)) state.keysByText.set(text, key);
+  }
+  state.cache.set('en', catalog);
+}
+
 export function activateCatalogChain(code: string): void {
   state.locale = code;
   state.chain = localeFallbackChain(code)
@@ -69,8 +76,11 @@ export function activateCatalogChain(code: string): void {
     .filter((catalog) => catalog !== undefined);
 }
 
+/** False while the page's own texts are the answer: in English, unless another language was chosen before. */
+export const hasCatalogs = (): boolean => state.chain.length > 0;
+
 /** The key of an English text; texts of plural entries are known by their plural. */
-export const findTextKey = (text: string): string | undefined => keysByText.get(text);
+export const findTextKey = (text: string): string | undefined => state.keysByText.get(text);
 
 function findEntry(key: string): string | PluralForms | undefined {
   const catalog = state.chain.find((candidate) => Object.hasOwn(candidate, key) && candidate[key] != null);

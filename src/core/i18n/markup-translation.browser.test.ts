@@ -26,7 +26,8 @@ test('marked texts and attributes follow the language there and back', async () 
   expect(panel.textContent).toBe('Close');
 });
 
-test('an element with an icon beside its text and one with an unknown key keep their markup', () => {
+test('an element with an icon beside its text and one with an unknown key keep their markup', async () => {
+  await setLocale('fr');
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   write('<b data-i18n="ui.close"><i></i> Shut</b><b data-i18n="ui.nowhere">Own text</b>');
   expect(translate(panel)).toBe(0);

@@ -1,6 +1,6 @@
 /** Translates the page's marked elements, `<b data-i18n="ui.close">Close</b>`, also those added to the page later. */
 import { moduleState } from '../module-state';
-import { hasTranslationKey, translateKey } from './catalogs';
+import { hasCatalogs, hasTranslationKey, translateKey } from './catalogs';
 
 const translatedAttributes = ['title', 'placeholder', 'aria-label', 'alt', 'value'];
 const attributeMarkers = translatedAttributes.map((name) => `[data-i18n-${name}]`).join();
@@ -10,7 +10,7 @@ const state = moduleState(() => ({ observer: undefined as MutationObserver | und
 
 /** Returns how many texts and attributes below the root, and on it, have a translation. */
 export function translate(root: ParentNode | null = globalThis.document ?? null): number {
-  if (!root?.querySelectorAll) return 0;
+  if (!root?.querySelectorAll || !hasCatalogs()) return 0;
   let count = 0;
   for (const element of root.querySelectorAll('[data-i18n]')) count += translateContent(element, console.warn);
   for (const element of root.querySelectorAll(attributeMarkers)) count += translateAttributes(element);

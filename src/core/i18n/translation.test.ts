@@ -1,15 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { getErrorLog } from '../error-log';
-import { catalogLoaders } from './catalogs';
+import { catalogLoaders, hasTranslationKey, selectPluralForm, translateKey } from './catalogs';
 import {
   currentLocale,
   getLocalePreference,
-  hasTranslationKey,
   onLocaleChange,
-  selectPluralForm,
   setLocale,
   translateHtml,
-  translateKey,
   translateOnRead,
   translatePlural,
   translateText,
@@ -59,9 +56,9 @@ test('a text comes from the most specific catalogue that has it, at last from En
 test('plural forms follow the rules of the active language', async () => {
   const ask = (n: unknown) => translatePlural('Delete {n} item?', 'Delete {n} items?', n);
   expect([ask(1), ask(0)]).toEqual(['Delete 1 item?', 'Delete 0 items?']);
-  expect(translateText('Delete {n} items?', { n: 1 })).toBe('Delete 1 item?');
   await setLocale('pl');
   expect([ask(1), ask(3), ask(5)]).toEqual(['Usunąć 1 obiekt?', 'Usunąć 3 obiekty?', 'Usunąć 5 obiektu?']);
+  expect(translateText('Delete {n} items?', { n: 1 })).toBe('Usunąć 1 obiekt?');
   await setLocale('ja'); // has one form for every count, also for the English text it falls back to
   expect(ask(1)).toBe('Delete 1 items?');
 });

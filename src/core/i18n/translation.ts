@@ -1,7 +1,7 @@
 /**
- * Every visible text goes through here: `translateText('Saved {name}', { name })`. The English text is looked up in the
- * English catalogue, which gives its key, and the key in the catalogues of the chosen language. `npm run texts` collects
- * the texts from the code, so they are written as literals.
+ * Every visible text goes through here: `translateText('Saved {name}', { name })`. In English the text is the answer.
+ * For other languages the English catalogue gives its key, and their own catalogues the text for that key. `npm run texts`
+ * collects the texts from the code, so they are written as literals.
  */
 import { recordError } from '../error-log';
 import { escHtml } from '../escape-html';
@@ -19,7 +19,7 @@ import {
 import { getLocaleInfo, type LocaleInfo, normalizeLocalePreference, resolveLocale, supportedLocales } from './locales';
 import { observeMarkup, translate } from './markup-translation';
 
-export { currentLocale, hasTranslationKey, selectPluralForm, translateKey } from './catalogs';
+export { currentLocale } from './catalogs';
 
 const storageKey = 'quarlith_locale';
 
