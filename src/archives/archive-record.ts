@@ -71,8 +71,10 @@ export type DownloadCompletion = { completionRatio: number; incomplete: boolean;
 export function completionOf(planned: number, written: number): DownloadCompletion {
   const completionRatio = planned > 0 ? written / planned : 0;
   const incomplete = planned > 0 && completionRatio < 0.9;
-  const warning = incomplete
-    ? `Only ${formatNumber(written)} of ${formatNumber(planned)} planned tiles were saved (${Math.round(completionRatio * 100)}%). Some areas may need a retry.`
-    : '';
+  const percent = Math.min(99, Math.round(completionRatio * 100));
+  const warning =
+    written < planned
+      ? `Only ${formatNumber(written)} of ${formatNumber(planned)} planned tiles were saved (${percent}%). Some areas may need a retry.`
+      : '';
   return { completionRatio, incomplete, warning };
 }

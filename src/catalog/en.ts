@@ -1015,6 +1015,8 @@ const entries: (Text | { key: string; text: Text })[] = [
   "VIEWED TILE CACHE",
   "Viewshed",
   "Violet",
+  "Waiting for another download…",
+  "Waiting for the network…",
   "Waning crescent",
   "Waning gibbous",
   "water & bathymetric",

@@ -1,5 +1,6 @@
 /** A tile service for tests in place of the network. Its address is `https://tiles.invalid/{z}/{x}/{y}`. */
 import { vi } from 'vitest';
+import { STORED_BY_PAGE } from '../core/tile-caches';
 
 export const tileTemplate = 'https://tiles.invalid/{z}/{x}/{y}';
 
@@ -9,7 +10,7 @@ export function serveTiles(
 ) {
   const requested: string[] = [];
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const tile = String(input).replace('https://tiles.invalid/', '');
+    const tile = String(input).replace('https://tiles.invalid/', '').replace(STORED_BY_PAGE, '');
     requested.push(tile);
     return (await answer?.(tile, options?.signal as AbortSignal)) ?? new Response(tile);
   });

@@ -122,6 +122,24 @@ test('a tile is asked for again after a passing failure, and the last answer cou
   expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([tile]);
 });
 
+test('a tile that takes 3 s arrives, and so does one whose first connection was lost', async () => {
+  vi.useFakeTimers();
+  surroundWorker();
+  const lost = tile.replace('/5/', '/6/');
+  let requests = 0;
+  vi.stubGlobal('fetch', async ({ url }: Request, { signal }: RequestInit) => {
+    const delay = url === lost && requests++ === 0 ? 60_000 : 3000;
+    await new Promise((resolve, reject) => {
+      setTimeout(resolve, delay);
+      signal?.addEventListener('abort', reject);
+    });
+    return new Response('here');
+  });
+  const answers = [ask(tile), ask(lost)].map(async (answer) => (await answer).text());
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await Promise.all(answers)).toEqual(['here', 'here']);
+});
+
 test('without a network a missing tile is answered at once', async () => {
   vi.stubGlobal('navigator', { onLine: false });
   const { fetched } = surroundWorker();

@@ -1,5 +1,6 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { downloadJobStore } from '../../archives/offline-stores';
 import { makeBaseCurrent } from '../../map/basemaps/basemap-switch';
 import type { MapView } from '../../map/map-view';
 import { armTool } from '../../objects/drawing/tool-control';
@@ -7,8 +8,10 @@ import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions } from '../../ui/page-actions';
+import { type DownloadJob, queueDownloadJob } from '../downloads/download-jobs';
 import { selectedArea } from './area-box';
 import { areaSelectionActions, cancelAreaSelect, restoreAreaSelection, startAreaSelect } from './area-selection';
+import { cancelActiveDownload } from './download-control';
 
 addPageActions(areaSelectionActions);
 
@@ -96,6 +99,27 @@ test('a drawing tool and the selection are never in use together', async () => {
   expect(element('drawingStatus').hidden).toBe(true);
   armTool('line');
   expect(selectedArea()).toBeNull();
+});
+
+test('a download from before the page was loaded is shown, and can be stopped', async () => {
+  let closeTab = () => {};
+  void navigator.locks.request('quarlith-downloads', () => new Promise<void>((resolve) => (closeTab = resolve)));
+  const id = await queueDownloadJob({
+    ...{ urlTemplate: 'https://tiles.invalid/{z}/{x}/{y}', minZoom: 0, maxZoom: 9 },
+    ...{ minLat: 0, minLon: 0, maxLat: 1, maxLon: 1 },
+  });
+  const job = await downloadJobStore.getItem<DownloadJob>(id);
+  await downloadJobStore.setItem(id, { ...job, status: 'running', fetched: 40, total: 500 });
+  await startAreaSelect();
+  await eventually(() => expect(text('areaDownloadProgress')).toBe('Downloading 40 / 500 tiles…'));
+  expect(text('areaSelectCancelBtn')).toBe('Stop download');
+  const stopped = cancelActiveDownload();
+  await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')).not.toBeNull());
+  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  await stopped;
+  expect([text('areaDownloadProgress'), text('areaSelectCancelBtn')]).toEqual(['Canceled', 'Cancel']);
+  expect(await downloadJobStore.keys()).toEqual([]);
+  closeTab();
 });
 
 test('a download without any tile says so, and the box is still there for another try', async () => {

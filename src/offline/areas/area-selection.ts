@@ -22,9 +22,8 @@ import {
   isDownloadRunning,
   planDownload,
   refuseSecondDownload,
-  setDownloadRunning,
   showOfflineBlockNotice,
-  showProgress,
+  showRunningDownload,
   startDownload,
 } from './download-control';
 import { downloadBlockMessage, isVectorKey, sourceTopZoom } from './download-source';
@@ -71,8 +70,7 @@ export async function startAreaSelect(): Promise<void> {
   );
   const top = sourceTopZoom();
   setZoomSliders(sliders, { min: 0, max: Math.min(top, Math.round(map.getZoom()) + deeper), top });
-  if (!isDownloadRunning()) showProgress(areaScreen, '');
-  setDownloadRunning(isDownloadRunning());
+  void showRunningDownload();
   onAreaSelectZoomChange();
   reopenAreaSelectPanel();
   showWholeSelection(map);
@@ -174,7 +172,6 @@ async function confirmAreaDownload(): Promise<void> {
     source,
     bounds: area,
     startMessage: translateText('Downloading the selected area in the background…'),
-    screen: areaScreen,
     onDone: cancelAreaSelect,
   });
   if (hasStarted && overlays.length > 0) await saveOverlays(area, minZ, maxZ, overlays);
@@ -201,7 +198,7 @@ async function saveOverlays(
       '✓ Overlay tiles saved for offline ({n} layers)',
       overlays.length,
     );
-    showToast(text, 5000);
+    showToast(text, { type: 'warn', duration: 5000 });
   } catch (error) {
     recordError(error, 'overlay-download');
     const text = translateText('Overlay download failed: {error}', { error: errorText(error) });

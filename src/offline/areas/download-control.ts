@@ -1,6 +1,6 @@
 /**
- * The one download that the region dialog and the area panel can have under way: its start, its progress on their
- * screens, and its stop buttons.
+ * The download that is under way, as the region dialog and the area panel show it: its start, its progress and its stop
+ * buttons. It can also have been started elsewhere, or before the page was loaded.
  */
 import type { ArchiveBounds } from '../../archives/archive-record';
 import type { TileArea } from '../../archives/tile-maths';
@@ -10,12 +10,15 @@ import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
 import {
   cancelDownloadJob,
+  type DownloadJob,
   type DownloadJobEvent,
+  firstPendingJob,
   onDownloadJobEvent,
   queueDownloadJob,
 } from '../downloads/download-jobs';
@@ -37,14 +40,36 @@ export const regionScreen: DownloadScreen = {
   notice: 'regionDlBlock',
 };
 
+const screens = [areaScreen, regionScreen];
+
 const state = moduleState(() => ({
+  isFollowing: false,
+  /** Shown, and stopped by the stop buttons. */
   activeDownloadJobId: null as string | null,
-  activeDownloadUnsubscribe: null as (() => void) | null,
-  /** Between the press and the id of the job. */
+  /** Between the press and the start of the download. */
   isStarting: false,
+  /** A late event must not bring an ended download back. */
+  ended: new Set<string>(),
+  /** What follows on the downloads that were started here. */
+  onDone: new Map<string, () => void>(),
 }));
 
 export const isDownloadRunning = (): boolean => state.activeDownloadJobId !== null || state.isStarting;
+
+/** For a screen that opens: it shows the first download that is running or waits, whoever started it. */
+export async function showRunningDownload(): Promise<void> {
+  if (!isDownloadRunning()) showProgress('');
+  setDownloadRunning(state.activeDownloadJobId !== null);
+  if (state.isFollowing) return;
+  followDownloads();
+  const job = await firstPendingJob().catch((error) => void recordError(error, 'download-list'));
+  if (job && !isDownloadRunning()) followDownload({ type: 'running', job });
+}
+
+function followDownloads(): void {
+  if (!state.isFollowing) onDownloadJobEvent(followDownload);
+  state.isFollowing = true;
+}
 
 /** True, with a message, while another download is under way. */
 export function refuseSecondDownload(): boolean {
@@ -82,66 +107,67 @@ export type AreaDownload = {
   bounds: ArchiveBounds;
   /** Shown when the download has begun. */
   startMessage: string;
-  screen: DownloadScreen;
   /** Runs when the archive is saved. */
   onDone?(): void;
 };
 
 /** True when the download has begun. */
-export async function startDownload(download: AreaDownload): Promise<boolean> {
-  const { name, source, bounds, screen } = download;
+export async function startDownload({ name, source, bounds, startMessage, onDone }: AreaDownload): Promise<boolean> {
   if (refuseSecondDownload()) return false;
+  followDownloads();
   state.isStarting = true;
-  setDisabled(screen.button, true);
-  showProgress(screen, translateText('Planning…'));
+  for (const { button } of screens) setDisabled(button, true);
+  showProgress(translateText('Planning…'));
   try {
-    state.activeDownloadJobId = await queueDownloadJob(toDownloadRequest(source, bounds, name));
+    const id = await queueDownloadJob(toDownloadRequest(source, bounds, name));
+    if (onDone) state.onDone.set(id, onDone);
   } catch (error) {
     recordError(error, 'download-start');
-    showProgress(screen, `✗ ${errorText(error)}`);
+    showProgress(`✗ ${errorText(error)}`);
     showToast(translateText('Could not start download: {error}', { error: errorText(error) }), {
       type: 'error',
       duration: 6000,
     });
-    finishDownload();
+    state.isStarting = false;
+    setDownloadRunning(false);
     return false;
   }
   state.isStarting = false;
-  setDownloadRunning(true);
-  showToast(download.startMessage, { type: 'warn', duration: 5000 });
-  const id = state.activeDownloadJobId;
-  state.activeDownloadUnsubscribe = onDownloadJobEvent((event) => {
-    if (('job' in event ? event.job.id : event.id) === id) followDownload(event, download);
-  });
+  showToast(startMessage, { type: 'warn', duration: 5000 });
   return true;
 }
 
 // Progress
 
-function followDownload(event: DownloadJobEvent, { screen, onDone }: AreaDownload): void {
-  const text = describeProgress(event);
-  if (text !== undefined) showProgress(screen, text, doneFraction(event));
-  if (event.type !== 'done' && event.type !== 'error' && event.type !== 'cancelled') return;
-  finishDownload();
-  if (event.type === 'done') onDone?.();
+/** Downloads run one after another: each is shown from its start to its end. */
+function followDownload(event: DownloadJobEvent): void {
+  const id = event.type === 'cancelled' ? event.id : event.job.id;
+  const isEnd = event.type === 'done' || event.type === 'error' || event.type === 'cancelled';
+  const shown = state.activeDownloadJobId;
+  if (state.ended.has(id)) return;
+  if (isEnd) state.ended.add(id);
+  if (shown !== id && (isEnd || (event.type === 'queued' && shown !== null))) return;
+  state.activeDownloadJobId = isEnd ? null : id;
+  if (shown !== state.activeDownloadJobId) setDownloadRunning(!isEnd);
+  showProgress(describeProgress(event), doneFraction(event));
+  if (event.type === 'done') state.onDone.get(id)?.();
+  if (isEnd) state.onDone.delete(id);
   // Said here, since a download that is just being saved can't be stopped any more.
   if (event.type === 'cancelled') showToast(translateText('Download canceled'), { type: 'warn', duration: 3000 });
 }
 
-function describeProgress(event: DownloadJobEvent): string | undefined {
+function describeProgress(event: DownloadJobEvent): string {
   switch (event.type) {
+    case 'queued':
+      return translateText('Planning…');
+    case 'running':
+      return describeJob(event.job);
     case 'progress': {
       const { job, phase, pack } = event;
-      const v = formatNumber(job.total);
-      if (phase === 'planning') return translateText('Planning… {v} tiles', { v });
-      if (phase === 'packing')
-        return translateText('Packing archive… {v}', {
-          v: formatBytes(pack?.bytes ?? 0),
-        });
-      return translateText('Downloading {v} / {v2} tiles…', {
-        v: formatNumber(job.fetched),
-        v2: v,
-      });
+      if (phase === 'planning') return translateText('Planning… {v} tiles', { v: formatNumber(job.total) });
+      if (phase === 'waiting') return translateText('Waiting for the network…');
+      if (phase === 'packing') return translateText('Packing archive… {v}', { v: formatBytes(pack?.bytes ?? 0) });
+      return describeJob(job);
     }
     case 'done': {
       const { job, record } = event;
@@ -161,22 +187,22 @@ function describeProgress(event: DownloadJobEvent): string | undefined {
   }
 }
 
-const doneFraction = (event: DownloadJobEvent): number | undefined =>
-  event.type === 'progress' && event.phase === 'downloading' && event.job.total > 0
-    ? event.job.fetched / event.job.total
-    : undefined;
-
-/** An empty text clears the line. */
-export function showProgress({ progress }: DownloadScreen, text: string, fraction?: number): void {
-  const line = html`${text}<progress class="area-progress-bar" ?hidden=${fraction === undefined} value=${fraction ?? 0}></progress>`;
-  draw(progress, text ? line : nothing);
+/** Of a download that was cut off, the figures are there before it goes on. */
+function describeJob({ total, fetched }: DownloadJob): string {
+  if (total === 0) return translateText('Planning…');
+  if (!isOnline()) return translateText('Waiting for the network…');
+  return translateText('Downloading {v} / {v2} tiles…', { v: formatNumber(fetched), v2: formatNumber(total) });
 }
 
-function finishDownload(): void {
-  state.activeDownloadUnsubscribe?.();
-  Object.assign(state, { activeDownloadUnsubscribe: null, activeDownloadJobId: null, isStarting: false });
-  setDownloadRunning(false);
-  for (const screen of [areaScreen, regionScreen]) showOfflineBlockNotice(screen.notice, screen.button);
+function doneFraction(event: DownloadJobEvent): number | undefined {
+  const isFetching = event.type === 'running' || (event.type === 'progress' && event.phase === 'downloading');
+  return isFetching && event.job.total > 0 ? event.job.fetched / event.job.total : undefined;
+}
+
+/** An empty text clears the line. */
+function showProgress(text: string, fraction?: number): void {
+  const line = html`${text}<progress class="area-progress-bar" ?hidden=${fraction === undefined} value=${fraction ?? 0}></progress>`;
+  for (const { progress } of screens) draw(progress, text ? line : nothing);
 }
 
 // Controls
@@ -188,9 +214,12 @@ const setHidden = (id: string, isHidden: boolean): void =>
   void document.getElementById(id)?.toggleAttribute('hidden', isHidden);
 
 /** The area panel's second button closes the selection, or stops the download while there is one. */
-export function setDownloadRunning(isRunning: boolean): void {
+function setDownloadRunning(isRunning: boolean): void {
   setHidden('regionDownloadCancel', !isRunning);
-  setDisabled(areaScreen.button, isRunning);
+  for (const { notice, button } of screens) {
+    setDisabled(button, isRunning);
+    showOfflineBlockNotice(notice, button);
+  }
   const button = document.getElementById('areaSelectCancelBtn');
   if (!button) return;
   button.classList.toggle('is-stop', isRunning);

@@ -9,13 +9,11 @@ import { qConfirm } from '../../ui/dialogs';
 import { draw } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import {
-  isDownloadRunning,
   planDownload,
   refuseSecondDownload,
   regionScreen,
-  setDownloadRunning,
   showOfflineBlockNotice,
-  showProgress,
+  showRunningDownload,
   startDownload,
 } from './download-control';
 import { isVectorKey } from './download-source';
@@ -43,7 +41,7 @@ export async function openRegionDownload(): Promise<void> {
   showRegionList();
   const search = document.querySelector<HTMLInputElement>('#regionDownloadSearch');
   if (search) search.value = '';
-  setDownloadRunning(isDownloadRunning());
+  void showRunningDownload();
   openPanelOver('regionDownloadModal');
   await openRegionList(regionList, '[region download] catalog load failed');
 }
@@ -69,7 +67,7 @@ function showRegionDetail(id: string): void {
   setText('regionDownloadName', region.name);
   setText('regionDownloadLayer', baseLayerName(resolveSourceBaseKey()));
   setZoomSliders(sliders, { min: 0, max: 10, top: topZoom });
-  if (!isDownloadRunning()) showProgress(regionScreen, '');
+  void showRunningDownload();
   onRegionDownloadZoomChange();
 }
 
@@ -102,7 +100,6 @@ async function confirmRegionDownload(): Promise<void> {
     source,
     bounds,
     startMessage: translateText('Downloading "{name}" in the background…', { name }),
-    screen: regionScreen,
   });
 }
 

@@ -13,7 +13,7 @@ import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
 import { qConfirm } from '../../ui/dialogs';
 import { runPageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
-import { onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
+import { firstPendingJob, onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
 import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from '../tiles/download-progress';
 import { overlayName } from '../tiles/overlay-hooks';
 import {
@@ -177,9 +177,12 @@ const listNames = (sources: OverlayDownloadSource[]): string => sources.map(({ n
 async function startVectorDownload(source: UsableSource, bounds: ArchiveBounds): Promise<void> {
   try {
     const name = `${source.layerName} · viewport · z0–${source.maxZ}`;
+    const earlier = await firstPendingJob();
     const id = await queueDownloadJob(toDownloadRequest(source, bounds, name));
     followVectorDownload(id);
-    const message = translateText('Downloading vector tiles in the background — see Layers ▸ My Maps');
+    const message = earlier
+      ? translateText('Waiting for another download…')
+      : translateText('Downloading vector tiles in the background — see Layers ▸ My Maps');
     showToast(message, { type: 'warn', duration: 5000 });
   } catch (error) {
     const message = translateText('Could not start vector download: {error}', { error: errorText(error) });

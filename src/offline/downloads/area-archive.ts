@@ -139,7 +139,7 @@ function refuseBadRequest({ urlTemplate, minZoom, maxZoom, ...request }: DirectD
 
 export type FetchedTile = TileResult & { status?: number; error?: string };
 
-/** In the order in which they arrive. More are asked for only as the results are taken. */
+/** In the order in which they arrive, failed ones once more at the end. More are asked for only as the results are taken. */
 export async function* fetchTiles(
   plan: TilePlanEntry[],
   { concurrency = 4 }: { concurrency?: number } = {},
@@ -151,13 +151,19 @@ export async function* fetchTiles(
     entry,
     await fetchTile(entry, stop.signal),
   ];
+  const queue = [...plan];
+  const repeated = new Set<TilePlanEntry>();
   let next = 0;
   try {
-    while (next < plan.length || underWay.size > 0) {
-      for (; next < plan.length && underWay.size < limit; next++) underWay.set(plan[next], start(plan[next]));
+    while (next < queue.length || underWay.size > 0) {
+      for (; next < queue.length && underWay.size < limit; next++) underWay.set(queue[next], start(queue[next]));
       const [entry, tile] = await Promise.race(underWay.values());
       underWay.delete(entry);
-      yield tile;
+      if (tile.data || tile.status === 404 || repeated.has(entry)) yield tile;
+      else {
+        repeated.add(entry);
+        queue.push(entry);
+      }
     }
   } finally {
     stop.abort(); // whoever takes the tiles may have failed

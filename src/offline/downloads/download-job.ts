@@ -37,9 +37,12 @@ export type DownloadJob = {
   quotaExceeded?: boolean;
 };
 
+/** `waiting` is for the network. */
+export type DownloadPhase = 'planning' | 'downloading' | 'waiting' | 'packing';
+
 export type DownloadJobEvent =
   | { type: 'queued' | 'running'; job: DownloadJob }
-  | { type: 'progress'; job: DownloadJob; phase: 'planning' | 'downloading' | 'packing'; pack?: PmtilesProgress }
+  | { type: 'progress'; job: DownloadJob; phase: DownloadPhase; pack?: PmtilesProgress }
   | { type: 'done'; job: DownloadJob; record: ArchiveRecord }
   | { type: 'error'; job: DownloadJob; error: string; quotaExceeded: boolean }
   | { type: 'cancelled'; id: string };

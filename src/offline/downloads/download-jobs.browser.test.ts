@@ -202,6 +202,35 @@ test('without the network the download waits, and goes on when it is back', asyn
   await expectWholeArchive(id);
 });
 
+test('a tile that fails is asked for once more; what is still missing is always told', async () => {
+  const requested = serveTiles((tile) => {
+    const isFirst = requested.indexOf(tile) === requested.length - 1;
+    return tile === '3/1/1' || (tile === '3/1/2' && isFirst) ? new Response('', { status: 500 }) : undefined;
+  });
+  const id = await queueDownloadJob(request);
+  await ended(id, 'done');
+  expect(events.at(-1)).toMatchObject({ job: { warning: expect.stringMatching(/^Only 84 of 85 planned tiles/) } });
+});
+
+test('when the signal is lost though the browser says online, the download waits, and misses nothing', async () => {
+  let hasSignal = true;
+  const requested = serveTiles((tile) => {
+    if (tile === '2/2/2') hasSignal = false;
+    if (!hasSignal) throw new TypeError('Failed to fetch');
+    return undefined;
+  });
+  const id = await queueDownloadJob(request);
+  await eventually(() => expect(events).toContainEqual(expect.objectContaining({ phase: 'waiting' })));
+  expect(requested.length).toBeLessThan(plan.length);
+  hasSignal = true;
+  serveTiles();
+  await eventually(() => {
+    dispatchEvent(new Event('online')); // or the next check
+    expect(eventsOf(id)).toContain('done');
+  });
+  await expectWholeArchive(id);
+});
+
 test('tiles that can’t be had are told as gaps; when all are missing, nothing is saved', async () => {
   serveTiles((tile) => (tile.startsWith('3/') ? new Response('', { status: 404 }) : undefined));
   const id = await queueDownloadJob(request);

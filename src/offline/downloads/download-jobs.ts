@@ -116,15 +116,15 @@ export const resumeDownloadJobs = (): void => void pumpDownloadJobs();
 async function pumpDownloadJobs(): Promise<void> {
   try {
     await navigator.locks.request('quarlith-downloads', async () => {
-      for (let job = await nextJob(); job; job = await nextJob()) await runDownloadJob(job);
+      for (let job = await firstPendingJob(); job; job = await firstPendingJob()) await runDownloadJob(job);
     });
   } catch (error) {
     recordError(error, 'download-queue');
   }
 }
 
-/** Only the holder of the lock runs jobs: one that is marked as running was cut off. */
-const nextJob = async (): Promise<DownloadJob | undefined> =>
+/** The one that is running or will be next. To the holder of the lock, one that is marked as running was cut off. */
+export const firstPendingJob = async (): Promise<DownloadJob | undefined> =>
   (await listDownloadJobs()).find(
     ({ id, status }) => (status === 'queued' || status === 'running') && !state.ended.has(id),
   );

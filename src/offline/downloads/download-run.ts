@@ -11,14 +11,18 @@ import { recordError } from '../../core/error-log';
 import { isOnline } from '../../core/network';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
-import { type DownloadJob, scratchCacheName } from './download-job';
+import { type DownloadJob, type DownloadPhase, scratchCacheName } from './download-job';
 import { isOfflineAnswer, pause, requestTile } from './tile-request';
 
-export type RunReport = (phase: 'planning' | 'downloading' | 'packing', pack?: PmtilesProgress) => void;
+export type RunReport = (phase: DownloadPhase, pack?: PmtilesProgress) => void;
 
 const reportInterval = 300; // ms
 const batchSize = 64;
-const connectionCheck = 30_000; // ms
+const connectionCheck = 10_000; // ms
+/** A service that was there before is missed for about ten minutes. */
+const patience = 40; // connection checks
+/** One that has never answered can't be reached from here. */
+const firstFailures = 16;
 
 /** `stop` ends the run with a failure. The job's counters follow the run. */
 export async function runDownload(job: DownloadJob, stop: AbortSignal, report: RunReport): Promise<ArchiveRecord> {
@@ -33,10 +37,14 @@ export async function runDownload(job: DownloadJob, stop: AbortSignal, report: R
   job.fetched = held.size;
   const reportAtTimes = limitReports(report);
   const missing = plan.filter(({ url }) => !held.has(cachedAddress(url)));
-  await fetchTiles(missing, cache, job.concurrency, stop, () => {
+  const service: Service = { answers: held.size, failures: 0, isLost: false, onWait: () => report('waiting') };
+  const fetchAll = (tiles: TilePlanEntry[], onTile: () => void) =>
+    fetchTiles(tiles, (url) => fetchTile(url, cache, service, stop), job.concurrency, stop, onTile);
+  const failed = await fetchAll(missing, () => {
     job.fetched++;
     reportAtTimes('downloading');
   });
+  if (service.answers > 0) await fetchAll(failed, () => reportAtTimes('downloading'));
 
   report('packing');
   return saveAreaArchive(job, plan.length, unpackTiles(plan, cache, stop), (pack) =>
@@ -84,20 +92,22 @@ async function findHeldTiles(cache: Cache, plan: TilePlanEntry[]): Promise<Set<s
   return held;
 }
 
-/** A tile that can't be had is left out; a full storage ends the work. */
+/** Gives the tiles that failed, and are worth another try; a full storage ends the work. */
 async function fetchTiles(
   tiles: TilePlanEntry[],
-  cache: Cache,
+  fetchOne: (url: string) => Promise<boolean>,
   concurrency: number,
   stop: AbortSignal,
   onTile: () => void,
-): Promise<void> {
+): Promise<TilePlanEntry[]> {
   const waiting = tiles.values();
+  const failed: TilePlanEntry[] = [];
   const storageFull: unknown[] = [];
   const work = async () => {
-    for (const { url } of waiting) {
+    for (const tile of waiting) {
       if (stop.aborted || storageFull.length > 0) return;
-      await fetchTile(url, cache, stop).catch((error) => storageFull.push(error));
+      const isDone = await fetchOne(tile.url).catch((error) => storageFull.push(error) > 0);
+      if (!isDone) failed.push(tile);
       onTile();
     }
   };
@@ -105,20 +115,47 @@ async function fetchTiles(
   await Promise.all(Array.from({ length: workers }, work));
   stop.throwIfAborted();
   if (storageFull.length > 0) throw storageFull[0];
+  return failed;
 }
 
-async function fetchTile(url: string, cache: Cache, stop: AbortSignal): Promise<void> {
-  while (!stop.aborted) {
+/** What a run knows of the tile service. */
+type Service = {
+  /** 0 until it has been reached. */
+  answers: number;
+  /** Requests that didn't reach it. */
+  failures: number;
+  /** It hasn't answered for so long that the rest is left out. */
+  isLost: boolean;
+  onWait(): void;
+};
+
+/**
+ * False when the tile failed. When nothing at all arrives any more, it is the connection: then the tile waits, also where
+ * the browser takes itself for online.
+ */
+async function fetchTile(url: string, cache: Cache, service: Service, stop: AbortSignal): Promise<boolean> {
+  let checks = 0;
+  while (!stop.aborted && !service.isLost) {
+    const { answers } = service;
     try {
       const response = await requestTile(url, stop);
       if (response.ok) await cache.put(url, response);
-      if (!isOfflineAnswer(response)) return;
+      if (!isOfflineAnswer(response)) {
+        service.answers++;
+        return response.ok || response.status === 404;
+      }
     } catch (error) {
       if (isQuotaError(error)) throw error;
     }
-    if (isOnline()) return; // it is the service that can't be reached
-    await pause(connectionCheck, stop, 'online'); // this tile is the next one when the network is back
+    if (isOnline()) {
+      if (service.answers > answers) return false; // others arrive: it is this tile
+      service.isLost = answers === 0 ? ++service.failures >= firstFailures : ++checks >= patience;
+      if (answers === 0 || service.isLost) return false;
+    }
+    service.onWait();
+    await pause(connectionCheck, stop, 'online');
   }
+  return false;
 }
 
 /** What has been handed over leaves the cache, so that storage doesn't have to hold everything twice. */

@@ -1,5 +1,6 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
 import { isOnline } from '../../core/network';
+import { STORED_BY_PAGE } from '../../core/tile-caches';
 
 const maxRetries = 3;
 const longestPause = 30_000; // ms
@@ -13,7 +14,7 @@ export const isOfflineAnswer = ({ status, statusText }: Response): boolean =>
 export async function requestTile(url: string, stop?: AbortSignal): Promise<Response> {
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
-    const response = await fetch(url, {
+    const response = await fetch(url + STORED_BY_PAGE, {
       mode: 'cors',
       credentials: 'omit',
       cache: 'force-cache',
