@@ -243,6 +243,8 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Directions",
   "Discard",
   "Discard your sketch?",
+  "Discarded changes",
+  "Discarded drawing",
   "DISPLAY",
   "display choices",
   "Display only — never alters the archive",

@@ -10,13 +10,20 @@ import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions } from '../../ui/page-actions';
-import { editingObject } from '../editor/edit-dialog';
+import { closeEditDialog, editingObject } from '../editor/edit-dialog';
 import { mapObjects } from '../store/object-store';
 import './buffer-ring'; // so that the tool finds it loaded
 import { installDraftGestures } from './canvas-gestures';
 import { freehandHandleSample } from './drafts';
 import { drawingActions, startAdd } from './drawing-tools';
-import { armTool, finishTool, handleToolMapClick, leaveDrawingTool, updateDrawingReadout } from './tool-control';
+import {
+  armTool,
+  finishTool,
+  handleToolMapClick,
+  leaveDrawingTool,
+  resetDrawingTools,
+  updateDrawingReadout,
+} from './tool-control';
 import { activeTool, sketch } from './tool-state';
 
 addPageActions(drawingActions);
@@ -167,6 +174,33 @@ test('a dragged point moves, keeps the map still, and the click that ends the dr
   expect(sketch.draftPoints).toEqual([pointAt(...a), pointAt(...c)]);
   handleMapClick(map, event);
   expect(sketch.draftPoints).toHaveLength(3);
+});
+
+test.each<[string, () => unknown]>([
+  ['Done with too few points', () => pressButton('Done')],
+  ['Escape', resetDrawingTools],
+  ['another tool', () => startAdd('line')],
+])('what %s drops can be had back', async (_, leave) => {
+  await startAdd('polygon');
+  click(a, b);
+  await leave();
+  expect(sketch.draftPoints).toEqual([]);
+  pressButton('Undo');
+  expect([activeTool(), sketch.draftPoints]).toEqual(['polygon', [pointAt(...a), pointAt(...b)]]);
+  click(c);
+  pressButton('Done');
+  expect(editingObject()?.latlngs).toHaveLength(3);
+});
+
+test('a drawing stays on the map until its dialog closes', async () => {
+  await startAdd('line');
+  click(a, b);
+  pressButton('Done');
+  const drawnLines = async () =>
+    ((await map.getSource<GeoJSONSource>('lines3d')?.getData()) as GeoJSON.FeatureCollection | undefined)?.features;
+  await eventually(async () => expect(await drawnLines()).toHaveLength(1));
+  closeEditDialog();
+  await eventually(async () => expect(await drawnLines()).toEqual([]));
 });
 
 function drawStroke(y: number): void {

@@ -10,7 +10,7 @@ import { buildCircleRing } from '../ring-geometry';
 import { addMapObjects } from '../store/local-changes';
 import { pixelDistance, simplifyStroke } from './screen-line';
 import { drawingColor } from './shape-tools';
-import { redrawSketch, resetDrawingTools } from './tool-control';
+import { endDrawing, redrawSketch, resetDrawingTools } from './tool-control';
 import { sketch, type ToolMode } from './tool-state';
 import { freehandStatusText } from './tool-texts';
 
@@ -20,7 +20,7 @@ const strokeStep = 4; // pixels between two points
 
 function saveFreehandStrokes(): void {
   const strokes = sketch.freehandStrokes;
-  resetDrawingTools();
+  endDrawing();
   if (strokes.length === 0) return;
   addMapObjects(strokes.map((latlngs) => ({ type: 'line', latlngs, color: drawingColor() })));
   const saved = translatePlural('Saved {n} stroke to Map Items', 'Saved {n} strokes to Map Items', strokes.length);

@@ -10,7 +10,7 @@ import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { areaColor, clueColor, defaultObjectColor, highlightColor, highlightFillOpacity } from '../store/item-colors';
 import { isSamePlace } from './screen-line';
-import { armTool, redrawSketch, resetDrawingTools, sketchTo } from './tool-control';
+import { armTool, endDrawing, redrawSketch, resetDrawingTools, sketchTo } from './tool-control';
 import { activeMode, neededPoints, sketch, type ToolMode } from './tool-state';
 import { bearingStatusText, drawingStatusText, sketchReadout } from './tool-texts';
 
@@ -25,12 +25,14 @@ export function placeMarkerOrClue(type: 'marker' | 'clue', latlng: LatLng): void
 
 // Lines and areas
 
-/** Done: opens the new item, or drops a sketch that is too short for one. */
+/** Done: opens the new item, or leaves a sketch that is too short for one. */
 export function finishDrawnShape(): void {
   const { activeTool: type, draftPoints: latlngs, pendingBufferRadius } = sketch;
-  const isComplete = latlngs.length >= neededPoints();
-  resetDrawingTools();
-  if (!type || !isComplete) return;
+  if (!type || latlngs.length < neededPoints()) {
+    resetDrawingTools();
+    return;
+  }
+  endDrawing();
   if (type === 'highlight') {
     openObjectEditor({ type, latlngs, color: highlightColor, fillOpacity: highlightFillOpacity });
   } else if (type !== 'buffer') {
@@ -79,7 +81,7 @@ function addBearingPoint(point: LatLng): void {
     redrawSketch('Now click a second point to set bearing and length');
     return;
   }
-  resetDrawingTools();
+  endDrawing();
   openObjectEditor({
     type: 'bearing',
     latlng: start,

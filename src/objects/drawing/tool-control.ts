@@ -5,6 +5,7 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { qConfirm } from '../../ui/dialogs';
 import { runPageAction } from '../../ui/page-actions';
+import { pushUndoWithSnack } from '../../ui/undo-banner';
 import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
 import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';
@@ -24,8 +25,17 @@ export function armTool(name: string, start: Partial<typeof sketch> = {}): void 
   redrawSketch();
 }
 
-/** Leaves every drawing tool; what isn't saved is dropped. */
+/** Leaves every drawing tool. An unfinished drawing can be had back with Undo. */
 export function resetDrawingTools(): void {
+  const { activeTool, ...drawn } = sketch;
+  if (activeTool && undoableSteps().length > 0) {
+    pushUndoWithSnack(translateText('Discarded drawing'), () => armTool(activeTool, drawn));
+  }
+  endDrawing();
+}
+
+/** As `resetDrawingTools`, when the drawing has become an item. */
+export function endDrawing(): void {
   const mode = activeMode();
   Object.assign(sketch, {
     activeTool: null,

@@ -42,9 +42,11 @@ export function showAssignment(details: AssignmentDetails): void {
   element('sarAckLine').hidden = statusLine === '';
 }
 
-/** The assignment with what the form says. */
-export function readAssignment(details: AssignmentDetails): AssignmentDetails {
-  const edited: AssignmentDetails = { ...details, OpPeriod: control('sarOpPeriod').value };
-  for (const key of editedKeys) edited[key] = control(`sar${key}`).value;
+/** The assignment with the fields of the form that are to be written. */
+export function readAssignment(details: AssignmentDetails, isWritten: (id: string) => boolean): AssignmentDetails {
+  const edited = { ...details };
+  for (const key of [...editedKeys, 'OpPeriod'] as const) {
+    if (isWritten(`sar${key}`)) edited[key] = control(`sar${key}`).value;
+  }
   return clearStaleAcknowledgement(edited);
 }

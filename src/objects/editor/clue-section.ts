@@ -14,10 +14,10 @@ export function showClue(details: ClueDetails): void {
   control('clueLocation').value = String(details.location ?? '');
 }
 
-/** The clue with what the form says. */
-export const readClue = (details: ClueDetails): ClueDetails => ({
+/** The clue with the fields of the form that are to be written. */
+export const readClue = (details: ClueDetails, isWritten: (id: string) => boolean): ClueDetails => ({
   ...details,
-  instructions: control('clueInstructions').value,
-  location: control('clueLocation').value,
-  assignmentId: control('clueAssignment').value || null,
+  ...(isWritten('clueInstructions') && { instructions: control('clueInstructions').value }),
+  ...(isWritten('clueLocation') && { location: control('clueLocation').value }),
+  ...(isWritten('clueAssignment') && { assignmentId: control('clueAssignment').value || null }),
 });

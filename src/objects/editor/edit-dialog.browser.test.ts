@@ -5,6 +5,7 @@ import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
+import { quarlUndo } from '../../ui/undo-banner';
 import { navigateAlongLine, sendObjectToTeam } from '../later-features';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import {
@@ -89,7 +90,6 @@ test('saving an item publishes it once, and keeps what the form cannot show', as
   expect(edit(item, { edName: '', edDesc: '' })).toEqual({
     ...before,
     desc: '',
-    iconSize: 1,
     updatedAt: expect.any(Number),
   });
   await eventually(() => expect(publish).toHaveBeenCalledExactlyOnceWith(item));
@@ -109,13 +109,28 @@ test('a line that is saved after a marker gets no position', () => {
 test('an assignment keeps the words of another language, and loses an acknowledgement that no longer counts', () => {
   const sar = { Resource: 'Bodenteam', OpPeriod: 'elsewhere', Status: 'Acknowledged', AcknowledgedBy: 'K', Team: '5' };
   const area = createMapObject({ type: 'assignment-area', latlngs: points, sar });
-  expect(edit(area, { sarFreq1: '155.340' })?.sar).toMatchObject({ ...sar, Freq1: '155.340', Priority: 'Low' });
+  expect(edit(area, { sarFreq1: '155.340' })?.sar).toEqual({ ...sar, Freq1: '155.340' });
   expect(edit(area, { sarStatus: 'Assigned', sarOpPeriod: '7.5' })?.sar).toMatchObject({
     Resource: 'Bodenteam',
     OpPeriod: '7.5',
     Status: 'Assigned',
   });
   expect(area.sar).not.toHaveProperty('AcknowledgedBy');
+});
+
+test('what others change while the dialog is open stays, unless the user changes it too', () => {
+  const sar = { Status: 'Assigned', Freq1: '155.340', AssignedTo: 'Team 3' };
+  const area = createMapObject({ type: 'assignment-area', name: 'Area 1', latlngs: points, sar });
+  openObjectEditor({ ...area });
+  type('edDesc', 'Steep');
+  type('sarFreq1', '151.000');
+  Object.assign(area, {
+    name: 'Area 1 north',
+    sar: { ...sar, Status: 'In Progress', Freq1: '156.000', Freq2: '157.000' },
+  });
+  click('saveEditDialog');
+  expect(area).toMatchObject({ name: 'Area 1 north', desc: 'Steep' });
+  expect(area.sar).toEqual({ Status: 'In Progress', AssignedTo: 'Team 3', Freq1: '151.000', Freq2: '157.000' });
 });
 
 test('a team size that is no number is shown and kept', () => {
@@ -170,13 +185,31 @@ test('cancelling changes nothing, and an item that was deleted meanwhile stays d
 
 test('the click after the one that opened the dialog does not close it', () => {
   vi.useFakeTimers();
-  openObjectEditor({ type: 'range', latlng: points[0] });
+  openObjectEditor({ type: 'marker', latlng: points[0] });
   vi.advanceTimersByTime(300);
   element('editBackdrop').click();
   expect(isPanelOpen('editDialog')).toBe(true);
   vi.advanceTimersByTime(300);
   element('editBackdrop').click();
   expect(isPanelOpen('editDialog')).toBe(false);
+});
+
+test.each<[string, NewMapObject, string]>([
+  ['a drawing', { type: 'line', latlngs: points }, ''],
+  ['a typed text', { type: 'marker', latlng: points[0] }, 'Camp'],
+])('a click beside the dialog keeps %s, and after Cancel it can be had back', async (_, record, name) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  openObjectEditor(record);
+  if (name) type('edName', name);
+  vi.advanceTimersByTime(1000);
+  element('editBackdrop').click();
+  expect(isPanelOpen('editDialog')).toBe(true);
+  click('closeEditDialog');
+  expect(isPanelOpen('editDialog')).toBe(false);
+  await quarlUndo();
+  expect(editingObject()).toEqual(record);
+  click('saveEditDialog');
+  expect(mapObjects()).toMatchObject([{ ...record, name: name || 'Line 1' }]);
 });
 
 test('the hint tells from the fourth character on whether coordinates can be read', () => {

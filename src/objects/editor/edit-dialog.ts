@@ -6,8 +6,10 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../ui/page-actions';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
+import { pushUndoWithSnack } from '../../ui/undo-banner';
 import { navigateAlongLine, showElevationProfile } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
+import { previewShape } from '../layers/object-layers';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
 import { commitChange } from '../store/local-changes';
@@ -16,9 +18,17 @@ import { addToFolder, findFolder, findObject, objectFolders } from '../store/obj
 import { readAssignment, showAssignment } from './assignment-section';
 import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
 import { readClue, showClue } from './clue-section';
+import {
+  type FormChanges,
+  formChanges,
+  isFieldChanged,
+  isFormChanged,
+  repeatFormChanges,
+  startFormChanges,
+} from './form-changes';
 import { control, element } from './form-elements';
 import { changeItemStyle, itemStyle, onItemStyleChange } from './item-style';
-import { closeEditStyle } from './style-editor';
+import { closeEditStyle, isStyleEdited } from './style-editor';
 import './edit-dialog.css';
 
 const doubleClickTime = 500; // milliseconds
@@ -26,9 +36,7 @@ const doubleClickTime = 500; // milliseconds
 const state = moduleState(() => ({
   record: null as NewMapObject | null,
   /** Records that arrived while another one was edited, such as a marker for a position that took long to find. */
-  waiting: [] as NewMapObject[],
-  /** The colour that the dialog opened with. */
-  firstColor: '',
+  waiting: [] as Parameters<typeof openObjectEditor>[],
   openedAt: 0,
 }));
 
@@ -38,10 +46,10 @@ export const editingObject = (): NewMapObject | null => state.record;
 const hasPin = (type: string): boolean => type === 'marker' || type === 'clue';
 const formatPosition = ({ lat, lng }: LatLng): string => `${lat.toFixed(6)}, ${lng.toFixed(6)}`;
 
-/** A record without an id becomes a new item when it is saved. */
-export function openObjectEditor(record: NewMapObject): void {
+/** A record without an id becomes a new item when it is saved. `changes` are those of an earlier time. */
+export function openObjectEditor(record: NewMapObject, changes?: FormChanges): void {
   if (state.record) {
-    state.waiting.push(record);
+    state.waiting.push([record, changes]);
     return;
   }
   void runPageAction('_finishMarkerMove', false); // the preview is for one item at a time
@@ -50,24 +58,26 @@ export function openObjectEditor(record: NewMapObject): void {
   element('editTitle').textContent = `${record.id ? 'Edit' : 'New'} ${kindTitle(record.type)}`;
   startStyle(record);
   fillForm(record);
+  startFormChanges();
+  if (changes) repeatFormChanges(changes);
   openPanelOver('editDialog');
   element('editDialog').querySelector('.ct-sheet-body')?.scrollTo(0, 0);
   control('edName').focus({ preventScroll: true });
-  showPreview(record);
+  showPreview();
 }
 
 function startStyle({ type, color, pinIcon, iconSize }: NewMapObject): void {
-  state.firstColor = normalizeHexColor(color, type === 'highlight' ? highlightColor : defaultObjectColor);
-  onItemStyleChange(showSwatch);
+  onItemStyleChange(showStyle);
   changeItemStyle({
-    color: state.firstColor,
+    color: normalizeHexColor(color, type === 'highlight' ? highlightColor : defaultObjectColor),
     pinIcon: hasPin(type) ? pinIconOf(type, pinIcon) : null,
     iconSize: Number(iconSize) || 1,
   });
 }
 
-function showSwatch(): void {
+function showStyle(): void {
   element('edStyleSwatch').style.background = itemStyle().color;
+  if (isPanelOpen('editDialog')) showPreview();
 }
 
 function fillForm(record: NewMapObject): void {
@@ -98,19 +108,39 @@ function fillForm(record: NewMapObject): void {
     !record.id || !isPath || !(navigateAlongLine.isConnected() || showElevationProfile.isConnected());
 }
 
-/** A new marker or clue is on the map while it is made. */
-function showPreview({ id, type, latlng }: NewMapObject): void {
-  if (!id && hasPin(type) && latlng) showMarkerPreview({ latlng: toLatLng(latlng), type, ...itemStyle() });
-  else clearMarkerPreview();
+/** A new item is on the map while it is made. */
+function showPreview(): void {
+  const { id, type, latlng, ...shape } = state.record ?? { id: null, type: '' };
+  if (!id && hasPin(type) && latlng) {
+    const shown = parsePosition(control('edCoords').value) ?? toLatLng(latlng);
+    showMarkerPreview({ latlng: shown, type, ...itemStyle() });
+  } else clearMarkerPreview();
+  previewShape(state.record && !id && !hasPin(type) ? { ...shape, type, latlng, color: itemStyle().color } : null);
 }
 
+/** Leaves the dialog without saving. What is lost by it can be had back with Undo. */
 export function closeEditDialog(): void {
+  const { record } = state;
+  if (record && hasSomethingToLose()) {
+    const changes = formChanges();
+    const label = isDrawing(record) ? translateText('Discarded drawing') : translateText('Discarded changes');
+    pushUndoWithSnack(label, () => openObjectEditor({ ...record, ...findObject(record.id) }, changes));
+  }
+  leaveDialog();
+}
+
+/** New, and made of more than a tap. */
+const isDrawing = ({ id, type }: NewMapObject): boolean => !id && !hasPin(type);
+
+const hasSomethingToLose = (): boolean => state.record !== null && (isDrawing(state.record) || isFormChanged());
+
+function leaveDialog(): void {
   if (isPanelOpen('editStyleDialog')) closeEditStyle();
   closePanel('editDialog');
   state.record = null;
-  clearMarkerPreview();
+  showPreview();
   const next = state.waiting.shift();
-  if (next) openObjectEditor(next);
+  if (next) openObjectEditor(...next);
 }
 
 /** Leaves the style editor or the dialog, whichever is on top; false when neither is open. */
@@ -122,12 +152,13 @@ export function leaveObjectEditor(): boolean {
 }
 
 /**
- * Leaves what is on top; false when nothing is open. The dialog often opens on the first click of a double click, whose
- * second one must not throw the new item away.
+ * Leaves what is on top, unless that would lose something; false when nothing is open. The dialog often opens on the
+ * first click of a double click, whose second one must not close it.
  */
 export function clickBesideEditor(): boolean {
   if (!state.record) return false;
-  if (Date.now() - state.openedAt >= doubleClickTime) leaveObjectEditor();
+  const losesSomething = isPanelOpen('editStyleDialog') ? isStyleEdited() : hasSomethingToLose();
+  if (!losesSomething && Date.now() - state.openedAt >= doubleClickTime) leaveObjectEditor();
   return true;
 }
 
@@ -137,29 +168,31 @@ export function saveEditDialog(): void {
   if (!record) return;
   const stored = record.id ? findObject(record.id) : undefined;
   const changed: MapObject[] = [];
-  if (stored) changed.push(Object.assign(stored, readForm(stored)));
+  if (stored && isFormChanged()) changed.push(Object.assign(stored, readForm(stored)));
   else if (!record.id) changed.push(addToFolder({ ...record, ...readForm(record) }));
-  closeEditDialog();
-  void commitChange({ changed });
+  leaveDialog();
+  if (changed.length > 0) void commitChange({ changed });
 }
 
-/** The fields that Save writes. */
+/**
+ * The fields that Save writes: all of a new item, and of one that exists those that the user has changed. Others may
+ * have changed the rest while the dialog was open.
+ */
 function readForm(item: NewMapObject): Partial<MapObject> {
   const { type, id } = item;
-  const { color, pinIcon, iconSize } = itemStyle();
+  const isWritten = (field: string): boolean => !id || isFieldChanged(field);
+  const { pinIcon, ...style } = id ? formChanges().style : itemStyle();
   const position = readPosition();
   return {
-    name: control('edName').value.trim() || (id ? item.name : ''),
-    desc: control('edDesc').value.trim(),
-    // The picker can't show every colour that items from elsewhere have: only a new choice replaces it.
-    color: id && color === state.firstColor ? item.color : color,
-    iconSize,
-    folderId: readFolder(),
+    ...(isWritten('edName') && { name: control('edName').value.trim() || (id ? item.name : '') }),
+    ...(isWritten('edDesc') && { desc: control('edDesc').value.trim() }),
+    ...(isWritten('edFolder') && { folderId: readFolder() }),
+    ...style,
     ...(pinIcon && { pinIcon }),
     ...(position && { latlng: position }),
     ...(type === 'highlight' && { fillOpacity: item.fillOpacity ?? highlightFillOpacity }),
-    ...(isAssignmentKind(type) && { sar: readAssignment(item.sar ?? {}) }),
-    ...(type === 'clue' && { clue: readClue(item.clue ?? {}) }),
+    ...(isAssignmentKind(type) && { sar: readAssignment(item.sar ?? {}, isWritten) }),
+    ...(type === 'clue' && { clue: readClue(item.clue ?? {}, isWritten) }),
   };
 }
 
@@ -171,10 +204,7 @@ function readFolder(): MapObject['folderId'] {
 
 /** Null when the user typed no other position, or none that can be read. */
 function readPosition(): LatLng | null {
-  const { value } = control('edCoords');
-  const { latlng } = state.record ?? {};
-  if (element('edCoordsField').hidden || !latlng || value === formatPosition(toLatLng(latlng))) return null;
-  return parsePosition(value);
+  return isFieldChanged('edCoords') ? parsePosition(control('edCoords').value) : null;
 }
 
 function parsePosition(text: string): LatLng | null {

@@ -1,6 +1,5 @@
 /** The colour, pin and size of the item in the edit dialog, until it is saved. */
 import { moduleState } from '../../core/module-state';
-import { updateMarkerPreview } from '../layers/marker-preview';
 import { defaultObjectColor } from '../store/item-colors';
 
 /** Without a pin of its own (`null`), an item isn't drawn as one, or keeps what it has. */
@@ -13,10 +12,8 @@ const state = moduleState(() => ({
 
 export const itemStyle = (): Readonly<ItemStyle> => state.style;
 
-/** Shows on the map too, where a new marker has a preview. */
 export function changeItemStyle(changes: Partial<ItemStyle>): void {
   state.style = { ...state.style, ...changes };
-  updateMarkerPreview(changes);
   for (const listener of state.listeners) listener();
 }
 

@@ -39,6 +39,8 @@ export function openEditStyle(): void {
   renderStyleEditor();
 }
 
+export const isStyleEdited = (): boolean => JSON.stringify(itemStyle()) !== JSON.stringify(state.styleAtOpen);
+
 /** Cancelling puts back what was set when the editor opened. */
 export function closeEditStyle(cancel = false): void {
   if (cancel && state.styleAtOpen) changeItemStyle(state.styleAtOpen);
