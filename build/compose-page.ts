@@ -1,13 +1,28 @@
 import { readFileSync } from 'node:fs';
-import type { Plugin } from 'vite';
+import { type Plugin, runnerImport } from 'vite';
 
-const fill = (page: string): string =>
-  page.replace(/<!-- panel (\S+) -->/g, (_, panel) => fill(readFileSync(`src/${panel}.html`, 'utf8')));
+type Icons = typeof import('../src/ui/icons');
+
+/** What is in sight before any script has run has its icons in the page. */
+const firstView = ['shell/bottom-nav', 'map/input/map-controls'];
 
 /** Puts the markup of each panel where the page says `<!-- panel folder/name -->`. */
 export const composePage = (): Plugin => ({
   name: 'compose-page',
-  transformIndexHtml: { order: 'pre', handler: fill },
+  transformIndexHtml: {
+    order: 'pre',
+    async handler(page) {
+      const { renderIconSvg } = (await runnerImport<Icons>('./src/ui/icons.ts')).module;
+      const drawIcons = (markup: string): string =>
+        markup.replace(/data-icon="([^"]+)">/g, (placeholder, name) => placeholder + renderIconSvg(name, 22));
+      const fill = (markup: string): string =>
+        markup.replace(/<!-- panel (\S+) -->/g, (_, panel) => {
+          const content = fill(readFileSync(`src/${panel}.html`, 'utf8'));
+          return firstView.includes(panel) ? drawIcons(content) : content;
+        });
+      return fill(page);
+    },
+  },
   handleHotUpdate({ file, server }) {
     if (file.endsWith('.html')) server.ws.send({ type: 'full-reload' });
   },

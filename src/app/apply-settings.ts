@@ -24,6 +24,7 @@ import {
   watchSystemTheme,
 } from '../ui/appearance';
 import { applyDisplayPrefs } from '../ui/display-prefs';
+import { followKeepAwakeSetting } from '../ui/keep-awake';
 import { renderAccentSwatches } from './accent-swatches';
 import { renderLanguageMenu, watchLanguageMenu } from './language-menu';
 import * as features from './later-features';
@@ -95,9 +96,9 @@ function showMapChoices(): void {
   showMapMode();
 }
 
-/** The screen lock itself is asked for when the page becomes visible. */
 function showOtherChoices(): void {
   showTick('keepScreenOnToggle', settings.keepScreenOn);
+  followKeepAwakeSetting();
   showTick('snapToToggle', settings.snapTo);
   showTick('accountSyncToggle', settings.accountSync !== false);
   showValue('labelSizeSelect', settings.labelSize || 'md');

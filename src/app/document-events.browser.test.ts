@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import './design/tokens.css';
 import './design/controls.css';
+import './frame.css';
 import { settings } from '../core/settings/settings';
 import { mapActions } from '../map/actions';
 import { objectActions } from '../objects/actions';
@@ -9,6 +11,7 @@ import { sketch } from '../objects/drawing/tool-state';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
 import { changeItemStyle, itemStyle } from '../objects/editor/item-style';
 import { openEditStyle } from '../objects/editor/style-editor';
+import { shellActions } from '../shell/actions';
 import { showPageFrame } from '../testing/page-frame';
 import { addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
@@ -17,7 +20,7 @@ import { endMeasureTool } from './event-hooks';
 import { frameActions } from './frame-actions';
 
 const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
-const frame: Record<string, (...args: never[]) => unknown> = { ...frameActions, ...objectActions };
+const frame: Record<string, (...args: never[]) => unknown> = { ...frameActions, ...objectActions, ...shellActions };
 const openPanels = () => [...document.querySelectorAll('[role=dialog].open')].map((panel) => panel.id);
 const run = (action: string) => frame[action]?.();
 const click = (id: string) => document.getElementById(id)?.click();
@@ -39,7 +42,6 @@ beforeEach(() => {
   vi.clearAllMocks();
   delete document.documentElement.dataset.shell;
   run('closeOtherSheets');
-  setPanelOpen('settingsModal', false);
 });
 
 test('every panel and its backdrop stand once on the page', () => {
@@ -49,7 +51,7 @@ test('every panel and its backdrop stand once on the page', () => {
 
 test('opening a panel closes the other sheets, and a tab opens and closes its own', () => {
   bindControls(document);
-  for (const id of ['drawer', 'layersPanel', 'teamPanel']) setPanelOpen(id, true);
+  for (const id of ['drawer', 'layersPanel', 'settingsModal']) setPanelOpen(id, true);
   click('btnObjects');
   expect(openPanels()).toEqual(['objPanel']);
   expect(document.getElementById('objPanelBackdrop')?.className).toContain('open');
@@ -59,6 +61,29 @@ test('opening a panel closes the other sheets, and a tab opens and closes its ow
   click('btnAdd');
   expect(openPanels()).toEqual([]);
   expect(document.getElementById('btnAdd')?.className).not.toContain('active');
+});
+
+test('what a panel covers takes no keys, and the map takes taps as soon as the panel closes', async () => {
+  const inPage = (id: string) => document.getElementById(id)?.inert === false;
+  const inReach = () => ['map3d', 'brControls', 'bottomNav', 'objPanel', 'settingsModal'].filter(inPage);
+  await page.viewport(390, 844);
+  const all = inReach();
+  run('openObjPanel');
+  expect(inReach()).toEqual(all.filter((id) => !['map3d', 'brControls'].includes(id)));
+  openObjectEditor({ type: 'marker' });
+  expect(inReach()).toEqual([]);
+  run('closeEditDialog');
+  run('openSettings');
+  expect(inReach()).toEqual(['settingsModal']);
+  run('closeSettings');
+  expect(inReach()).toEqual(all);
+  expect(document.elementFromPoint(195, 100)?.id).toBe('map3d');
+
+  // Beside the dialog, the map can be moved.
+  await page.viewport(1200, 800);
+  openObjectEditor({ type: 'marker' });
+  expect(inReach()).toEqual(['map3d']);
+  run('closeEditDialog');
 });
 
 test('an outside click closes the drawer and the tools in the phone layout only', () => {
@@ -80,11 +105,10 @@ test('the focus goes into a panel and back to what opened it, also through a dra
   run('toggleDrawer');
   expect(document.activeElement?.id).toBe('drawer');
 
-  document.querySelector<HTMLElement>('#drawer [data-click=openTeamPanel]')?.focus();
-  setPanelOpen('pluginsPanel', true); // as the settings do, it leaves the drawer open at first
-  run('closeDrawer');
-  expect(document.activeElement?.id).toBe('pluginsPanel');
-  run('closePluginsPanel');
+  document.querySelector<HTMLElement>('#drawer [data-click=openObjPanel]')?.focus();
+  run('openObjPanel');
+  expect(document.activeElement?.id).toBe('objPanel');
+  run('closeObjPanel');
   expect(document.activeElement).toBe(tab);
 });
 
@@ -94,7 +118,7 @@ test('Escape closes the sheets, but leaves the docked lists of the desktop layou
     ['desktop', ['layersPanel', 'objPanel']],
   ] as const) {
     document.documentElement.dataset.shell = layout;
-    for (const id of ['layersPanel', 'objPanel', 'gearPanel', 'teamChatPanel', 'markerDetailSheet']) {
+    for (const id of ['layersPanel', 'objPanel', 'settingsModal', 'markerDetailSheet']) {
       setPanelOpen(id, true);
     }
     press('Escape');
@@ -112,15 +136,15 @@ test('Escape closes the sheet over the Layers panel before the panel', () => {
 });
 
 test('Escape leaves the style editor without its changes, then the edit dialog, and only then the sheets', () => {
-  run('openGearPanel');
+  run('openObjPanel');
   openObjectEditor({ type: 'marker', color: '#2563eb' });
   openEditStyle();
   changeItemStyle({ color: '#111827' });
   press('Escape');
   expect(itemStyle().color).toBe('#2563eb');
-  expect(openPanels()).toEqual(['gearPanel', 'editDialog']);
+  expect(openPanels()).toEqual(['objPanel', 'editDialog']);
   press('Escape');
-  expect(openPanels()).toEqual(['gearPanel']);
+  expect(openPanels()).toEqual(['objPanel']);
   press('Escape');
   expect(openPanels()).toEqual([]);
 });
@@ -129,21 +153,21 @@ test('a tool that fails to end does not keep the sheets open', () => {
   endMeasureTool.connect(() => {
     throw new Error('no map');
   });
-  run('openGearPanel');
+  run('openObjPanel');
   press('Escape');
-  expect(isPanelOpen('gearPanel')).toBe(false);
+  expect(isPanelOpen('objPanel')).toBe(false);
 });
 
 const point = { lat: 46, lng: 8 };
 
 test('with unsaved strokes, Escape and undo belong to the drawing bar', () => {
   armTool('freedraw', { freehandStrokes: [[point], [point]] });
-  run('openGearPanel');
+  run('openObjPanel');
   press('Escape');
   press('z', { ctrlKey: true });
   expect(watched._qToolExit).toHaveBeenCalledOnce();
   expect(sketch.freehandStrokes).toHaveLength(1);
-  expect(isPanelOpen('gearPanel')).toBe(true);
+  expect(isPanelOpen('objPanel')).toBe(true);
 });
 
 test('Backspace removes a point that was drawn; Ctrl+Z without one undoes the last deletion', () => {

@@ -12,12 +12,13 @@ import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog'
 import { initDrawer } from '../shell/drawer';
 import { isDialogOpen } from '../ui/dialogs';
 import { runPageAction } from '../ui/page-actions';
-import { hideContextMenu, isDesktopLayout, leaveSheetOver } from '../ui/sheets';
+import { coverPage, hideContextMenu, isDesktopLayout, leaveSheetOver } from '../ui/sheets';
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);
   document.addEventListener('keydown', handleKey);
+  addEventListener('quarl:viewportchange', coverPage);
   document.getElementById('mapTitle')?.addEventListener('change', ({ target }) => {
     const field = target as HTMLInputElement;
     settings.mapTitle = field.value.trim() ? field.value : 'Untitled Map';

@@ -2,7 +2,7 @@
 import { APP_VERSION } from '../core/app-version';
 import { showCacheSize } from '../offline/tiles/cache-settings';
 import { runPageAction } from '../ui/page-actions';
-import { closePanel, setPanelOpen } from '../ui/sheets';
+import { closePanel, openPanel } from '../ui/sheets';
 import './settings-panel.css';
 
 const listCategories = () => document.querySelectorAll<HTMLElement>('#smCats .sm-cat');
@@ -12,8 +12,7 @@ export function openSettings(): void {
   const build = document.getElementById('smInstalledBuild');
   if (build) build.textContent = APP_VERSION;
   showSettingsPage('');
-  setPanelOpen('settingsBackdrop', true);
-  setPanelOpen('settingsModal', true);
+  openPanel('settingsModal');
   showCacheSize();
 }
 

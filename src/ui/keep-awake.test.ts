@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { setHost } from '../core/host';
-import { setKeepAwake } from './keep-awake';
+import { settings } from '../core/settings/settings';
+import { followKeepAwakeSetting, setKeepAwake } from './keep-awake';
 
 function offerWakeLock() {
   const lock = {
@@ -27,6 +28,28 @@ test('switching off right after on leaves the screen free to sleep', async () =>
   const { lock } = offerWakeLock();
   await Promise.all([setKeepAwake(true), setKeepAwake(false)]);
   expect(lock.released).toBe(true);
+});
+
+test('after a start, and whenever the page is back in sight, the screen stays on as set', async () => {
+  const { lock, request } = offerWakeLock();
+  const page = Object.assign(new EventTarget(), { visibilityState: 'visible' });
+  vi.stubGlobal('document', page);
+  const show = (visibilityState: string) => {
+    page.visibilityState = visibilityState;
+    page.dispatchEvent(new Event('visibilitychange'));
+  };
+  settings.keepScreenOn = true;
+  followKeepAwakeSetting();
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(1));
+  lock.released = true; // the browser does so
+  show('hidden');
+  show('visible');
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2));
+  lock.released = true;
+  settings.keepScreenOn = false;
+  show('visible');
+  await setKeepAwake(false);
+  expect(request).toHaveBeenCalledTimes(2);
 });
 
 test('without any way to hold the screen only "off" succeeds', async () => {

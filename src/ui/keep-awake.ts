@@ -1,7 +1,9 @@
 /** Keeps the screen on. */
+import { recordError } from '../core/error-log';
 import { host } from '../core/host';
 import type { KeepAwakePlugin } from '../core/host-plugins';
 import { moduleState } from '../core/module-state';
+import { settings } from '../core/settings/settings';
 
 const state = moduleState(() => ({
   lock: null as WakeLockSentinel | null,
@@ -38,4 +40,14 @@ async function change(on: boolean): Promise<boolean> {
 export function setKeepAwake(on: boolean): Promise<boolean> {
   state.lastChange = state.lastChange.catch(() => false).then(() => change(on));
   return state.lastChange;
+}
+
+/** Follows the setting for the life of the page: the lock ends whenever the page is hidden. */
+export function followKeepAwakeSetting(): void {
+  const renew = (): void => {
+    if (!settings.keepScreenOn || document.visibilityState !== 'visible') return;
+    setKeepAwake(true).catch((error) => recordError(error, 'keep-awake'));
+  };
+  renew();
+  document.addEventListener('visibilitychange', renew);
 }

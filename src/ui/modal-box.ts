@@ -56,17 +56,22 @@ function listenForDismissal(backdrop: HTMLElement, box: HTMLElement, { signal, d
     },
     { signal },
   );
-  backdrop.addEventListener(
-    'keydown',
-    (event) => {
-      event.stopPropagation(); // the page's shortcuts wait
-      if (event.key === 'Tab') keepTabInside(event, box);
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      dismiss?.();
-    },
-    { signal },
-  );
+  const takeKey = (event: KeyboardEvent): void => {
+    event.stopPropagation(); // the page's shortcuts wait
+    if (event.key === 'Tab') keepTabInside(event, box);
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    dismiss?.();
+  };
+  backdrop.addEventListener('keydown', takeKey, { signal });
+  // A control that goes takes the focus with it; the keys still belong to the box.
+  const takeStrayKey = (event: KeyboardEvent): void => {
+    const topmost = [...document.querySelectorAll('.q-dlg-backdrop.open')].at(-1);
+    if (event.target !== document.body || topmost !== backdrop) return;
+    box.focus();
+    takeKey(event);
+  };
+  document.addEventListener('keydown', takeStrayKey, { signal, capture: true });
 }
 
 function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {

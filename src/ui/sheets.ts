@@ -23,6 +23,7 @@ export const sheetClosers: readonly [panel: string, closeAction: string][] = [
   ['teamChatPanel', 'closeTeamChatPanel'],
   ['markerDetailSheet', 'closeMarkerDetail'],
   ['printPanel', 'closePrintPanel'],
+  ['settingsModal', 'closeSettings'],
 ];
 
 /** What follows a panel: the layer behind it, and its button in the navigation bar. */
@@ -62,6 +63,7 @@ export function setPanelOpen(id: string, open: boolean): void {
   if (!panel || panel.classList.contains('open') === open) return;
   const opener = document.activeElement;
   panel.classList.toggle('open', open);
+  coverPage();
   if (!panel.matches('[role=dialog]')) return;
   if (open) {
     state.openers.set(panel, opener);
@@ -70,6 +72,23 @@ export function setPanelOpen(id: string, open: boolean): void {
     const next = takeOpener(panel);
     if (next instanceof HTMLElement) next.focus({ preventScroll: true });
   }
+}
+
+/**
+ * Takes the keys from all that lies below an open panel's backdrop. The layout decides what does, so this runs again
+ * when it changes. A map that can be moved beside the panel keeps its keys.
+ */
+export function coverPage(): void {
+  const layers = [...document.querySelectorAll<HTMLElement>(':is(body, #addObjWrap) > :not(#addObjWrap)')];
+  const heightOf = (layer: Element): number => Number(getComputedStyle(layer).zIndex) || 0;
+  const backdrops = layers.filter(
+    (layer) =>
+      layer.matches(':is(.ct-backdrop, .ct-over-backdrop):is(.open, .show)') &&
+      getComputedStyle(layer).display !== 'none',
+  );
+  const covered = Math.max(0, ...backdrops.map(heightOf));
+  const isMapCovered = backdrops.some((backdrop) => getComputedStyle(backdrop).pointerEvents !== 'none');
+  for (const layer of layers) layer.inert = layer.id === 'map3d' ? isMapCovered : heightOf(layer) < covered;
 }
 
 /** A panel opened from another one, closed since, gives the focus to what had opened that one. */

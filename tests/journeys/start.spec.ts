@@ -51,6 +51,27 @@ test('the first paint has the stored theme, accent and night mode, before the ap
   await expect(root).toHaveAttribute('data-nightmode', 'red');
 });
 
+test('the buttons of the first paint have their icons, and stay in place when the app has loaded', async ({ page }) => {
+  const listButtons = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('#bottomNav button, #brControls button')]
+        .filter((button) => button.checkVisibility())
+        .map((button) => {
+          const { left, top } = button.getBoundingClientRect();
+          return `${button.id} at ${left}, ${top}${button.querySelector('svg') ? '' : ' without icon'}`;
+        }),
+    );
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await page.goto('/');
+  const painted = await listButtons();
+  expect(painted.join()).toContain('btnMenu');
+  expect(painted.join()).not.toContain('without icon');
+  await page.unroute('**/assets/*.js');
+  await page.reload();
+  await expect.poll(() => page.evaluate('"startAdd" in window')).toBe(true);
+  expect(await listButtons()).toEqual(painted);
+});
+
 test('the app starts without a network after one visit', async ({ page, context }) => {
   await page.goto('/');
   await page.evaluate(async () => {

@@ -29,6 +29,24 @@ test('in a browser, a blocked permission says how to allow it and has no button'
   expect(find('#permModal')).toBeNull();
 });
 
+test('when the answer takes the focused button away, the keys still belong to the dialog', async () => {
+  let answer = (_status: PermissionStatus): void => {};
+  const answered = new Promise<PermissionStatus>((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(navigator.permissions, 'query').mockReturnValue(answered);
+  const pageKeys = vi.fn();
+  document.addEventListener('keydown', pageKeys);
+  const closed = openPermissionModal();
+  await expect.poll(() => document.activeElement?.className).toContain('perm-btn');
+  answer({ state: 'granted' } as PermissionStatus);
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('m{Escape}');
+  await closed;
+  expect(pageKeys).not.toHaveBeenCalled();
+  document.removeEventListener('keydown', pageKeys);
+});
+
 test('the disclosure is shown once, and only its button closes it', async () => {
   answerQueries('prompt');
   const seen = Promise.all([ensureDisclosureSeen(), ensureDisclosureSeen()]);
