@@ -36,11 +36,12 @@ export async function storageStatus(): Promise<StorageStatus> {
  * Asks the browser to keep the app's data when the device runs out of space. Nothing may wait for it: some browsers ask
  * the user, who needn't answer.
  */
-export async function requestPersistentStorage(): Promise<void> {
+export async function requestPersistentStorage(): Promise<'granted' | 'refused' | 'unknown'> {
   try {
     const { storage } = navigator;
-    if (storage?.persist && !(await storage.persisted())) await storage.persist();
+    if (!storage?.persist) return 'unknown';
+    return (await storage.persisted()) || (await storage.persist()) ? 'granted' : 'refused';
   } catch {
-    // Stored data is then only less safe from the browser's own clean-up.
+    return 'unknown'; // Stored data is then only less safe from the browser's own clean-up.
   }
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../module-state';
 import { kvStore } from '../storage/key-value-store';
+import { unsavedMessages } from '../storage/unsaved';
 import { defaultSettings, type Settings, settings } from './settings';
 import {
   applySettingsMirror,
@@ -23,8 +24,7 @@ async function reload(): Promise<void> {
   await startSettingsLoad();
 }
 
-const failOnce = (operation: 'getItem' | 'updateItem') =>
-  vi.spyOn(kvStore, operation).mockRejectedValueOnce(new Error('no store today'));
+const failOnce = () => vi.spyOn(kvStore, 'runStep').mockRejectedValueOnce(new Error('no store today'));
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -61,7 +61,7 @@ test('a change made while the settings load is kept, and saved into what was sto
 
 test('a failed read overwrites nothing; the next change is put into the stored record', async () => {
   await kvStore.setItem(key, { mapTitle: 'stored', overlayState: { hillshade: { on: true } } });
-  failOnce('getItem');
+  failOnce();
   await startSettingsLoad();
   vi.runAllTimers();
   expect(await readStored()).toEqual({ mapTitle: 'stored', overlayState: { hillshade: { on: true } } });
@@ -111,18 +111,38 @@ test('a page that closes right after a change loses nothing', async () => {
 
 test('what a full store refuses comes back at the next start, and a later choice replaces it', async () => {
   await startSettingsLoad();
-  failOnce('updateItem');
+  failOnce();
   settings.mapTitle = 'refused';
   await saveSettings();
   expect(console.warn).toHaveBeenCalledWith('[settings] save failed', expect.anything());
+  expect(unsavedMessages()).toHaveLength(1);
+  await saveSettings();
+  expect(unsavedMessages()).toEqual([]);
+  failOnce();
+  settings.mapTitle = 'refused again';
+  await saveSettings();
 
   await reload();
-  expect(settings.mapTitle).toBe('refused');
+  expect(settings.mapTitle).toBe('refused again');
   settings.mapTitle = 'Untitled Map'; // back to what the store holds
   await saveSettings();
   await reload();
   expect(settings.mapTitle).toBe('Untitled Map');
   expect(Object.keys(localStorage).filter((name) => name.includes('unsaved'))).toEqual([]);
+});
+
+test('a killed browser that brings back old entries does not bring back old settings', async () => {
+  await startSettingsLoad();
+  settings.theme = 'light';
+  scheduleSettingsSave();
+  const old = { ...localStorage };
+  await saveSettings();
+  settings.theme = 'dark';
+  await saveSettings();
+  localStorage.clear();
+  Object.assign(localStorage, old);
+  await reload();
+  expect(settings.theme).toBe('dark');
 });
 
 test('a record that is too large leaves no mirror', () => {

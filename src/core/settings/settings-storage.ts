@@ -4,21 +4,27 @@
  * the map before the store answers.
  */
 import { timeBootPhase, timeBootPhaseSync } from '../boot-trace';
+import { recordError } from '../error-log';
+import { translateText } from '../i18n/translation';
 import { moduleState } from '../module-state';
-import { kvStore } from '../storage/key-value-store';
+import type { Receipts } from '../storage/journal';
+import { kvStore, type StoreStep } from '../storage/key-value-store';
+import { saveMakingRoom } from '../storage/make-room';
+import { clearUnsaved, markUnsaved } from '../storage/unsaved';
 import { type Settings, settings } from './settings';
 import { migrateSettings } from './settings-migration';
 import {
   applyChanges,
+  applyLeftChanges,
   keepUnsavedChanges,
   listUnsavedChanges,
   markSaved,
-  recallChanges,
-  type SettingsChanges,
+  signChanges,
   trackChangesFromHere,
 } from './unsaved-changes';
 
 const storeKey = 'quarlith_settings';
+const receiptsKey = 'quarlith_settings_receipts';
 const mirrorKey = 'quarlith_settings_mirror';
 const mirrorLimit = 65_536; // characters
 
@@ -60,16 +66,22 @@ export function applySettingsMirror(): boolean {
   const mirror = readSettingsMirror();
   if (!mirror) return false;
   Object.assign(settings, mirror);
+  applyLeftChanges(settings);
   trackChangesFromHere();
-  recallChanges();
   return true;
 }
 
-/** Undefined when the store could not be read, null when it holds no settings. */
-async function readStored(): Promise<object | null | undefined> {
+type Stored = { record: object | null; receipts?: Receipts };
+
+async function readSettings(step: StoreStep): Promise<Stored> {
+  const [record, receipts] = await Promise.all([step.get(storeKey), step.get<Receipts>(receiptsKey)]);
+  return { record: isRecord(record) ? record : null, receipts: isRecord(receipts) ? receipts : undefined };
+}
+
+/** Undefined when the store could not be read. */
+async function readStored(): Promise<Stored | undefined> {
   try {
-    const stored = await kvStore.getItem(storeKey);
-    return isRecord(stored) ? stored : null;
+    return await kvStore.runStep(readSettings, 'readonly');
   } catch (error) {
     console.warn('[settings] read failed', error);
   }
@@ -77,15 +89,15 @@ async function readStored(): Promise<object | null | undefined> {
 
 export async function loadSettings(): Promise<void> {
   const stored = await timeBootPhase('settings:read', readStored);
-  recallChanges();
   const changes = listUnsavedChanges();
-  const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored ?? null));
+  const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored?.record ?? null));
+  const left = applyLeftChanges(settings, stored?.receipts);
   trackChangesFromHere();
   applyChanges(settings, changes);
   // What could not be read must not be overwritten: only the next change is saved, into what the store then holds.
   if (stored === undefined) return;
   writeSettingsMirror(settings);
-  if (isMigrated || changes.size > 0) scheduleSettingsSave();
+  if (isMigrated || changes.size + left.length > 0) scheduleSettingsSave();
 }
 
 /** Saves wait for this load. */
@@ -98,19 +110,29 @@ export function startSettingsLoad(): Promise<void> {
 export const settingsLoad = (): Promise<void> | null => state.load;
 
 async function writeSettings(): Promise<void> {
-  let changes: SettingsChanges = new Map();
   try {
-    const saved = await kvStore.updateItem<Settings>(storeKey, (stored) => {
-      changes = listUnsavedChanges();
-      const record = structuredClone(settings);
-      migrateSettings(record, stored);
-      applyChanges(record, changes);
-      return record;
-    });
-    markSaved(changes);
-    writeSettingsMirror(saved);
+    const saved = await saveMakingRoom(() =>
+      kvStore.runStep(async (step) => {
+        const stored = await readSettings(step);
+        const changes = listUnsavedChanges();
+        const record = structuredClone(settings);
+        migrateSettings(record, stored.record);
+        const left = applyLeftChanges(record, stored.receipts);
+        applyChanges(record, changes);
+        const receipts = signChanges(stored.receipts, left);
+        await step.put(storeKey, record);
+        await step.put(receiptsKey, receipts);
+        return { record, changes, receipts };
+      }, 'lasting'),
+    );
+    markSaved(saved.changes, saved.receipts);
+    writeSettingsMirror(saved.record);
+    clearUnsaved('settings');
   } catch (error) {
     console.warn('[settings] save failed', error);
+    recordError(error, 'save-settings');
+    const message = translateText('Your settings could not be stored: the device’s storage may be full.');
+    markUnsaved('settings', message, saveSettings);
   }
 }
 

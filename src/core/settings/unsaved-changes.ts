@@ -1,18 +1,20 @@
 /**
  * Which settings this page changed since the store last took them. They are also kept in local storage, which is
- * written at once: a page that closes right after a change, or whose store fails, loses nothing. Each page has a key of
- * its own there, since two pages that write one key undo each other.
+ * written at once: a page that closes right after a change, or whose store fails, loses nothing. Whoever reads or saves
+ * the settings next takes over what is left there.
  *
  * A change is the path of a setting and its value as JSON. Each overlay's state is a change of its own, so that two
  * pages can switch different overlays.
  */
 import { moduleState } from '../module-state';
-import { readLocalText, writeLocalText } from '../storage/local-text';
+import { type JournalEntry, openJournal, type Receipts } from '../storage/journal';
+import { localKeys, readLocalText, writeLocalText } from '../storage/local-text';
 import { defaultSettings, type Settings, settings } from './settings';
 
 export type SettingsChanges = Map<string, string>;
 
 const keyPrefix = 'quarlith_settings_unsaved.';
+const journal = openJournal(keyPrefix);
 const overlayPath = 'overlayState/';
 const removed = 'null';
 
@@ -23,8 +25,8 @@ function listValues({ overlayState, ...others }: Settings): SettingsChanges {
 }
 
 const state = moduleState(() => ({
-  /** In the order of time. */
-  storageKey: keyPrefix + Date.now() + Math.random().toFixed(9).slice(1),
+  /** The entry with all that is unsaved. */
+  entryKey: null as string | null,
   known: listValues(defaultSettings()),
   unsaved: new Set<string>(),
 }));
@@ -53,26 +55,16 @@ function readChanges(key: string): SettingsChanges {
   }
 }
 
-function listOtherKeys(): string[] {
-  try {
-    return Object.keys(localStorage)
-      .filter((key) => key.startsWith(keyPrefix) && key !== state.storageKey)
-      .sort();
-  } catch {
-    return []; // Without local storage nothing was kept.
-  }
+/** Puts what earlier pages could not store into the record, and returns the entries that it took over. */
+export function applyLeftChanges(record: Settings, receipts?: Receipts): JournalEntry[] {
+  const left = journal.listOthers(receipts, localKeys(keyPrefix));
+  for (const { key } of left) applyChanges(record, readChanges(key));
+  return left;
 }
 
-/** Takes up what earlier pages could not store. */
-export function recallChanges(): void {
-  const keys = listOtherKeys();
-  for (const key of keys) {
-    const changes = readChanges(key);
-    applyChanges(settings, changes);
-    for (const path of changes.keys()) state.unsaved.add(path);
-  }
-  if (keys.length > 0 && keepUnsavedChanges()) for (const key of keys) writeLocalText(key, null);
-}
+/** The receipts for a record that holds these entries, and all that this page has changed so far. */
+export const signChanges = (receipts: Receipts | undefined, left: readonly JournalEntry[]): Receipts =>
+  journal.sign(receipts, left, journal.last());
 
 export function listUnsavedChanges(): SettingsChanges {
   const values = listValues(settings);
@@ -85,15 +77,21 @@ export function listUnsavedChanges(): SettingsChanges {
 /** Tells whether the changes are safe in local storage until the store has them. */
 export function keepUnsavedChanges(): boolean {
   const changes = listUnsavedChanges();
-  return writeLocalText(state.storageKey, changes.size > 0 ? JSON.stringify([...changes]) : null);
+  const before = state.entryKey;
+  const key = changes.size > 0 ? journal.nextKey() : null;
+  if (key && !writeLocalText(key, JSON.stringify([...changes]))) return false;
+  if (before) writeLocalText(before, null);
+  state.entryKey = key;
+  return true;
 }
 
-export function markSaved(saved: SettingsChanges): void {
+export function markSaved(saved: SettingsChanges, receipts: Receipts): void {
   const values = listValues(settings);
   for (const [path, text] of saved) {
     if (text === removed && !values.has(path)) state.known.delete(path);
     else state.known.set(path, text);
     if ((values.get(path) ?? removed) === text) state.unsaved.delete(path);
   }
+  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) writeLocalText(key, null);
   keepUnsavedChanges();
 }

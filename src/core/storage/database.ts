@@ -8,7 +8,10 @@ export interface StoreStep {
   get<Value = unknown>(key: string): Promise<Value | null>;
   put(key: string, value: unknown): Promise<void>;
   remove(key: string): Promise<void>;
+  keys(): Promise<string[]>;
 }
+
+export type StepMode = 'readonly' | 'readwrite' | 'lasting';
 
 export interface KeyValueStore {
   /** Null when the key is missing. */
@@ -18,9 +21,10 @@ export interface KeyValueStore {
   updateItem<Value>(key: string, change: (stored: Value | null) => Value): Promise<Value>;
   /**
    * Several reads and writes that happen together or not at all. `run` must wait for nothing but them. Steps that only
-   * read don't wait for each other.
+   * read don't wait for each other. A `lasting` one ends when the disk has what was written, for what the user can't
+   * get again.
    */
-  runStep<Result>(run: (step: StoreStep) => Promise<Result>, mode?: 'readonly' | 'readwrite'): Promise<Result>;
+  runStep<Result>(run: (step: StoreStep) => Promise<Result>, mode?: StepMode): Promise<Result>;
   removeItem(key: string): Promise<void>;
   keys(): Promise<string[]>;
   length(): Promise<number>;
@@ -110,7 +114,9 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
   const runStep: KeyValueStore['runStep'] = (run, mode = 'readwrite') =>
     use(async (database) => {
       // One that only reads refuses the writes by itself.
-      const transaction = database.transaction(storeName, mode as 'readwrite');
+      const access = (mode === 'readonly' ? mode : 'readwrite') as 'readwrite';
+      const durability = mode === 'lasting' ? 'strict' : 'default';
+      const transaction = database.transaction(storeName, access, { durability });
       const { store, done } = transaction;
       const step: StoreStep = {
         get: async (key) => (await store.get(key)) ?? null,
@@ -118,6 +124,7 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
           await (accepts(key) ? store.put(value, key) : new Promise<never>(() => {}));
         },
         remove: (key) => store.delete(key),
+        keys: () => store.getAllKeys() as Promise<string[]>,
       };
       try {
         const [result] = await Promise.all([run(step), done]);

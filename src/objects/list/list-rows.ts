@@ -24,7 +24,7 @@ export function toggleObjectVisibility(id: unknown): void {
   const item = findObject(id);
   if (!item) return;
   item.visible = !item.visible;
-  void commitChange();
+  void commitChange({ ownChanged: [item] });
 }
 
 /** The line under the item's name. */

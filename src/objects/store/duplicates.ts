@@ -1,6 +1,7 @@
 /** Removes copies that arrived under another id, and what TAK links sent back of own items. */
 import { moduleState } from '../../core/module-state';
 import { detailsOf, groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
+import { noteChange } from './item-journal';
 import type { MapObject } from './map-object';
 import { mapObjects, replaceObjects } from './object-store';
 import { dropOwnTakEchoes } from './own-tak-ids';
@@ -31,7 +32,11 @@ function findCopies(items: readonly MapObject[]): MapObject[] {
     ...groupBy([keep, ...drop], detailsOf).values(),
   ]);
   return groups.flatMap(([keep, ...copies]) => {
-    keep.photo ||= copies.find(({ photo }) => photo)?.photo;
+    const photo = keep.photo || copies.find((copy) => copy.photo)?.photo;
+    if (photo !== keep.photo) {
+      keep.photo = photo;
+      noteChange([keep]);
+    }
     const photos = new Set([keep.photo]);
     return copies.filter(({ photo }) => {
       if (!photo || photos.has(photo)) return true;

@@ -15,9 +15,10 @@ export const folderItems = (folderId: unknown): MapObject[] =>
 
 /** The folder's items stay on the map, in no folder. */
 export function removeFolder(folderId: unknown): void {
-  for (const item of folderItems(folderId)) item.folderId = null;
+  const items = folderItems(folderId);
+  for (const item of items) item.folderId = null;
   replaceFolders(objectFolders().filter(({ id }) => !isSameId(id, folderId)));
-  void commitChange();
+  void commitChange({ ownChanged: items });
 }
 
 /** Shows or hides the folder with all its items. */
@@ -25,8 +26,9 @@ export function toggleFolderVisibility(folderId: unknown): void {
   const folder = findFolder(folderId);
   if (!folder) return;
   folder.visible = !folder.visible;
-  for (const item of folderItems(folderId)) item.visible = folder.visible;
-  void commitChange();
+  const items = folderItems(folderId);
+  for (const item of items) item.visible = folder.visible;
+  void commitChange({ ownChanged: items });
 }
 
 /** An empty folder id takes the item out of its folder. */
@@ -34,5 +36,5 @@ export function assignToFolder(itemId: unknown, folderId: unknown): void {
   const item = findObject(itemId);
   if (!item) return;
   item.folderId = findFolder(folderId)?.id ?? null;
-  void commitChange();
+  void commitChange({ ownChanged: [item] });
 }

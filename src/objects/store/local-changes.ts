@@ -1,6 +1,7 @@
 /** The one way in which a change made on this device is published, drawn and saved. */
 
 import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
+import { noteChange } from './item-journal';
 import type { MapObject, NewMapObject } from './map-object';
 import { addToFolder, announceChange } from './object-store';
 import { persistMapItems } from './persistence';
@@ -8,15 +9,17 @@ import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
 
 const manyItems = 200;
 
-type Change = { changed?: readonly MapObject[]; removed?: readonly MapObject[] };
+/** `ownChanged` are items of which others don't see the change, such as their folder and whether they are shown. */
+type Change = Partial<Record<'changed' | 'removed' | 'ownChanged', readonly MapObject[]>>;
 
 /**
  * To be called once after each action of the user: every changed or added and every removed item is published once.
- * What others don't see, such as folders and visibility, is drawn and saved only. False when it could not be saved.
+ * False when it could not be saved.
  */
-export function commitChange({ changed = [], removed = [] }: Change = {}): Promise<boolean> {
+export function commitChange({ changed = [], removed = [], ownChanged = [] }: Change = {}): Promise<boolean> {
   changed.forEach(broadcastObjectUpsert);
   removed.forEach(broadcastObjectDelete);
+  noteChange([...changed, ...ownChanged]);
   // The task that adds thousands is long enough without their drawing.
   announceChange(changed.length > manyItems ? 'soon' : 'now');
   return persistMapItems();

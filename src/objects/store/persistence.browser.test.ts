@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
-import { kvStore } from '../../core/storage/key-value-store';
+import { kvStore, partingStore } from '../../core/storage/key-value-store';
+import { makeRoom } from '../../core/storage/make-room';
+import { unsavedMessages } from '../../core/storage/unsaved';
 import { eventually } from '../../testing/eventually';
 import { nudgeCloudSync } from '../later-features';
+import { deleteObject } from './deletion';
 import { createFolder } from './folders';
-import { leaveItems } from './item-storage';
 import { addMapObject, addMapObjects, commitChange } from './local-changes';
 import type { MapObject } from './map-object';
-import { findObject, mapObjects, objectFolders, opPeriods } from './object-store';
+import { findObject, mapObjects, objectFolders } from './object-store';
 import { flushObjectsSave, followOtherPages, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
+import { itemTombstones } from './tombstones';
 
 const at = (lat: number) => ({ type: 'marker', latlng: { lat, lng: 8 } });
 const names = () => mapObjects().map(({ name }) => name);
@@ -31,6 +34,8 @@ async function startAgain(): Promise<void> {
 
 beforeEach(async () => {
   await kvStore.clear();
+  await partingStore.clear();
+  localStorage.clear();
   document.body.replaceChildren();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -105,16 +110,23 @@ test('items drawn before the stored ones are read are kept after them, in the st
 
 test('when the stored items cannot be read, nothing is written over them and the user is told', async () => {
   await kvStore.setItem('quarlith_v3', [{ id: 1, name: 'old', ...at(1) }]);
-  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
-    throw new Error('damaged');
+  const read = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new Error('unreadable');
   });
-  await expect(loadMapItems()).rejects.toThrow('damaged');
+  await expect(loadMapItems()).rejects.toThrow('unreadable');
   addMapObject({ name: 'new', ...at(2) });
   createFolder('Camps');
   expect(await persistMapItems()).toBe(false);
   expect(banner()).toContain('not being saved');
+  expect(unsavedMessages()).toHaveLength(1);
+  read.mockRestore();
   expect(await storedNames()).toEqual(['old']);
   expect(await kvStore.getItem('quarlith_folders')).toBeNull();
+
+  // Once they can be read, both are there.
+  expect(await persistMapItems()).toBe(true);
+  expect(await storedNames()).toEqual(['old', 'new']);
+  expect(unsavedMessages()).toEqual([]);
 });
 
 test('what another page of the app has saved meanwhile stays, and so does what was changed here', async () => {
@@ -157,6 +169,7 @@ test('a page reads only what another one has changed, and nothing while it is hi
   await loadMapItems();
   const photo = 'data:image/png;base64,AAAA';
   addMapObjects(Array.from({ length: 250 }, (_, index) => ({ name: `Item ${index}`, photo, ...at(index / 10) })));
+  flushObjectsSave();
   await persistMapItems();
   const last = mapObjects()[249];
   await renameElsewhere('Item 249', 'theirs');
@@ -181,20 +194,108 @@ test('a page reads only what another one has changed, and nothing while it is hi
   expect(written).not.toHaveBeenCalled();
 });
 
-test.each([
-  ['is completed at the next start', false, 'mine'],
-  ['does not undo what another page has saved since', true, 'theirs'],
-])('what a closing page has left %s', async (_, isOutdated, expected) => {
+/** As after closing the page right now: nothing that it still had to do is done. */
+async function closeNow(partedEntries = 0): Promise<void> {
+  await Promise.resolve();
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.spyOn(kvStore, 'runStep').mockReturnValue(new Promise(() => {}));
+  await eventually(async () => expect(await partingStore.keys()).toHaveLength(partedEntries));
+  vi.restoreAllMocks();
+  resetModuleState();
+}
+
+test('what was changed right before the page closes is there at the next start, of several pages too', async () => {
+  followOtherPages();
   await loadMapItems();
-  const item = addMapObject({ name: 'old', ...at(1) });
+  const old = addMapObject({ name: 'old', ...at(1) });
+  addMapObject({ name: 'gone', ...at(3) });
   await persistMapItems();
-  item.name = 'mine';
-  if (isOutdated) await renameElsewhere('old', 'theirs');
-  await leaveItems({ objects: mapObjects(), folders: objectFolders(), periods: opPeriods() });
+  old.name = 'renamed';
+  void commitChange({ changed: [old] });
+  deleteObject(mapObjects()[1].id);
+  createFolder('Camps');
+  const photo = `data:image/png;base64,${'A'.repeat(200_000)}`;
+  addMapObject({ name: 'with photo', photo, ...at(4) });
+  await closeNow(1);
+
+  // The next page is closed as soon.
+  await loadMapItems();
+  addMapObject({ name: 'other', ...at(5) });
+  await closeNow(1);
+
+  await loadMapItems();
+  expect(names()).toEqual(['renamed', 'with photo', 'other']);
+  expect(mapObjects()[1].photo).toBe(photo);
+  expect(objectFolders().map(({ name }) => name)).toEqual(['Markers', 'Camps']);
+  await persistMapItems();
+  expect(await storedNames()).toEqual(['renamed', 'with photo', 'other']);
+  expect(await partingStore.keys()).toEqual([]);
+  expect(Object.keys(localStorage).filter((key) => key.includes('items'))).toEqual([]);
+});
+
+test('a killed browser that brings back old entries does not bring back old items', async () => {
+  await loadMapItems();
+  const [a] = addMapObjects(['a', 'b'].map((name, index) => ({ name, ...at(index) })));
+  await Promise.resolve();
+  const old = { ...localStorage };
+  await persistMapItems();
+  a.visible = false;
+  void commitChange({ ownChanged: [a] });
+  deleteObject(mapObjects()[1].id);
+  await persistMapItems();
+  localStorage.clear();
+  Object.assign(localStorage, old);
+  await startAgain();
+  expect(mapObjects()).toMatchObject([{ name: 'a', visible: false }]);
+});
+
+test.each(['all is gone', 'another page has begun anew'])(
+  'stored items that vanish are stored again, but not those that were deleted: %s',
+  async (how) => {
+    await loadMapItems();
+    const [, b] = addMapObjects(['a', 'b', 'c'].map((name, index) => ({ name, ...at(index) })));
+    await persistMapItems();
+    await kvStore.clear();
+    itemTombstones.bury(b.id, b.updatedAt); // by another page
+    if (how !== 'all is gone') {
+      await kvStore.setItem('quarlith_v3:theirs', JSON.stringify([{ ...b, id: 'new', name: 'd' }]));
+      await kvStore.setItem('quarlith_v3', {
+        revision: 'theirs',
+        origin: 'new',
+        parts: ['quarlith_v3:theirs'],
+        photos: [],
+      });
+    }
+    addMapObject({ name: 'e', ...at(9) });
+    await startAgain();
+    expect(names()).toEqual(how === 'all is gone' ? ['a', 'c', 'e'] : ['d', 'a', 'c', 'e']);
+  },
+);
+
+const photo = 'data:image/png;base64,AAAA';
+test.each<[string, (head: { parts: string[] }) => [key: string, value: unknown], number]>([
+  ['the list of parts', () => ['quarlith_v3', '{"x":'], 250],
+  ['a part', ({ parts }) => [parts[1], '{"x":'], 150],
+  ['a part that is no list', ({ parts }) => [parts[1], '{"a":1}'], 150],
+  ['the folders', () => ['quarlith_folders', '{"x":'], 250],
+])('damage to %s leaves what can be read, and is kept aside', async (_, damage, count) => {
+  await loadMapItems();
+  addMapObjects(Array.from({ length: 250 }, (_, index) => ({ photo, ...at(index / 10) })));
+  await persistMapItems();
+  const [key, value] = damage((await kvStore.getItem('quarlith_v3')) ?? { parts: [] });
+  await kvStore.setItem(key, value);
   resetModuleState();
   await loadMapItems();
-  expect(names()).toEqual([expected]);
-  expect(await storedNames()).toEqual([expected]);
+  expect(mapObjects()).toHaveLength(count);
+  expect(mapObjects().every((item) => item.photo === photo)).toBe(true);
+  expect(banner()).toContain('damaged');
+  addMapObject({ name: 'new', ...at(2) });
+  document.body.replaceChildren();
+  await startAgain();
+  expect(mapObjects()).toHaveLength(count + 1);
+  expect(banner()).toBeUndefined();
+  expect(await kvStore.getItem(`quarlith_damaged:${key}`)).toBe(value);
 });
 
 test('one damaged record does not keep the others from the map', async () => {
@@ -252,6 +353,20 @@ test('failing saves warn once until one succeeds, and only then others hear of t
   expect(nudge).toHaveBeenCalledOnce();
   vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
   expect(await save()).toEqual([false, true]);
+});
+
+test('a full storage gets room from cached tiles before a save fails', async () => {
+  const evict = vi.fn(async () => true);
+  makeRoom.connect(evict);
+  await loadMapItems();
+  addMapObject({ name: 'a', ...at(1) });
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  expect(await persistMapItems()).toBe(true);
+  expect(await storedNames()).toEqual(['a']);
+  expect(evict).toHaveBeenCalledOnce();
+  expect(unsavedMessages()).toEqual([]);
 });
 
 test('tracks among the lines and photos in the notes move to their places, once', async () => {

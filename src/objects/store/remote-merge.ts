@@ -71,8 +71,8 @@ export function applyRemoteItem(outside: unknown, source: MergeSource): void {
   }
   itemTombstones.unbury(record.id);
   const item = findObject(record.id);
-  if (!item) createMapObject(record);
-  if (!item || mergeRecord(item, record, source)) scheduleObjectsSave();
+  if (!item) scheduleObjectsSave([createMapObject(record)]);
+  else if (mergeRecord(item, record, source)) scheduleObjectsSave([item]);
   if (extractOwnObjectId(record.id) === null) scheduleDuplicateSweep();
 }
 

@@ -62,9 +62,10 @@ export function createSearchPeriod(name: string): SearchPeriod {
 
 /** The period's assignments stay on the map, in no period. */
 export function removeSearchPeriod(periodId: unknown): void {
-  for (const item of periodItems(periodId)) item.sar = { ...item.sar, OpPeriod: '' };
+  const items = periodItems(periodId);
+  for (const item of items) item.sar = { ...item.sar, OpPeriod: '' };
   replacePeriods(opPeriods().filter(({ id }) => !isSameId(id, periodId)));
-  void commitChange();
+  void commitChange({ ownChanged: items });
 }
 
 /** Shows or hides the period with everything in it. */
@@ -72,8 +73,9 @@ export function toggleSearchPeriodVisibility(periodId: unknown): void {
   const period = findPeriod(periodId);
   if (!period) return;
   period.visible = !period.visible;
-  for (const item of periodItems(periodId)) item.visible = period.visible;
-  void commitChange();
+  const items = periodItems(periodId);
+  for (const item of items) item.visible = period.visible;
+  void commitChange({ ownChanged: items });
 }
 
 type AssignmentChanges = { status?: string; freq1?: string | null; freq2?: string | null };

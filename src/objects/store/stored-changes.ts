@@ -19,6 +19,7 @@ import {
   replacePeriods,
 } from './object-store';
 import { hasPhoto, migrateEmbeddedPhoto } from './photo';
+import { itemTombstones } from './tombstones';
 
 type Entry = { id: ObjectId; updatedAt?: number };
 
@@ -57,16 +58,20 @@ export function mergeLists<Item extends Entry>(
   return [...merged, ...own.filter((entry) => !storedById.has(String(entry.id)) && isChanged(entry))];
 }
 
-/** Whoever calls this announces the change. */
-export function takeStoredItems(known: ItemLists, stored: ItemLists): void {
+/** Whoever calls this announces the change. Returns the records that can't be used. */
+export function takeStoredItems(known: ItemLists, stored: ItemLists): unknown[] {
   const newIds = mergeFolders(known.folders, stored.folders);
   replacePeriods(mergeLists(known.periods, opPeriods(), stored.periods));
 
   const own = new Set(mapObjects());
   for (const item of own) item.folderId = newIds.get(String(item.folderId)) ?? item.folderId;
-  const merged = mergeLists(known.objects, [...own], stored.objects, isSameItem);
+  // A deletion counts from the moment it is noted, also when the store doesn't have it yet.
+  const isThere = ({ id, updatedAt }: MapObject): boolean => !itemTombstones.blocks(id, updatedAt);
+  const merged = mergeLists(known.objects, [...own].filter(isThere), stored.objects.filter(isThere), isSameItem);
   replaceObjects(merged.filter((item) => own.has(item)));
-  replaceObjects(merged.flatMap((item) => (own.has(item) ? item : addStored(item))));
+  const damaged: unknown[] = [];
+  replaceObjects(merged.flatMap((item) => (own.has(item) ? item : addStored(item, damaged))));
+  return damaged;
 }
 
 /** Folders that were made for the first items before the stored ones were read join those of the same name. */
@@ -85,12 +90,13 @@ function mergeFolders(known: readonly MapFolder[], stored: readonly MapFolder[])
 }
 
 /** One damaged record doesn't keep the others from the map. */
-function addStored(record: MapObject): MapObject[] {
+function addStored(record: MapObject, damaged: unknown[]): MapObject[] {
   try {
     // Null is the user's choice of no folder; records without the field are older than folders.
     return [record.folderId === null ? addRecord(record) : addToFolder(record)];
   } catch (error) {
     recordError(error, 'load-map-item', 'warn');
+    damaged.push(record);
     return [];
   }
 }

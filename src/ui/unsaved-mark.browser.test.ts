@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest';
+import { clearUnsaved, markUnsaved, showUnsavedMark } from '../core/storage/unsaved';
+import { eventually } from '../testing/eventually';
+import { drawUnsavedMark } from './unsaved-mark';
+
+test('the mark stays until everything is saved, tells why, and lets the user try again', async () => {
+  showUnsavedMark.connect(drawUnsavedMark);
+  const retry = vi.fn();
+  markUnsaved('items', 'The items are not saved', retry);
+  markUnsaved('settings', 'The settings are not saved', vi.fn());
+  clearUnsaved('settings');
+  const mark = document.getElementById('qUnsavedMark');
+  mark?.click();
+  const ok = await eventually(
+    () => document.querySelector<HTMLElement>('#qDlgBackdrop [data-act="ok"]') ?? expect.fail(),
+  );
+  expect(document.getElementById('qDlgBackdrop')?.textContent).toContain('The items are not saved');
+  ok.click();
+  await eventually(() => expect(retry).toHaveBeenCalledOnce());
+  clearUnsaved('items');
+  expect(mark?.isConnected).toBe(false);
+});
