@@ -5,10 +5,10 @@
 import type { ArchiveRecord } from '../../archives/archive-record';
 import type { PmtilesProgress, TileResult } from '../../archives/pmtiles-writer';
 import { isQuotaError } from '../../archives/storage-full-error';
-import { requestPersistentStorage } from '../../archives/storage-status';
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { isOnline } from '../../core/network';
+import { askToKeepData } from '../../ui/data-notice';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
 import { type DownloadJob, type DownloadPhase, scratchCacheName } from './download-job';
@@ -26,7 +26,7 @@ const firstFailures = 16;
 
 /** `stop` ends the run with a failure. The job's counters follow the run. */
 export async function runDownload(job: DownloadJob, stop: AbortSignal, report: RunReport): Promise<ArchiveRecord> {
-  void requestPersistentStorage();
+  void askToKeepData();
   await makeRoom();
   const plan = planTiles({ ...job, ...job.bounds });
   job.total = plan.length;
