@@ -6,6 +6,7 @@ import { settings } from '../core/settings/settings';
 import { readLocalText, writeLocalText } from '../core/storage/local-text';
 import { changeBaseLayer } from '../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { openStoredArchive } from '../map/basemaps/stored-archive';
 import { applyCircularScale, applyConnectivityChange } from '../map/map-hooks';
 import { storedBaseKey } from '../map/map-start';
 import { archiveIdOf } from '../map/styles/basemap-style';
@@ -113,7 +114,8 @@ function restoreBasemap(): void {
   const archiveId = archiveIdOf(base);
   const isOpen = archiveId === null || registeredArchives().has(archiveId);
   if (base === currentBaseKey() && isOpen) return;
-  changeBaseLayer(base).catch(() => {}); // The switch has told the user and kept the previous basemap.
+  const open = archiveId === null ? changeBaseLayer : openStoredArchive;
+  open(base).catch(() => {}); // The switch has told the user and kept the previous basemap.
 }
 
 function showBrightness(): void {

@@ -18,6 +18,20 @@ const state = moduleState(() => ({ archives: [] as ArchiveRecord[], isReadable: 
  */
 export const offlineArchives = (): ArchiveRecord[] => state.archives;
 
+/** What can be chosen as a map. Elevation works by itself. */
+export const savedMaps = (): ArchiveRecord[] => state.archives.filter(({ kind }) => kind !== 'dem');
+
+/** Tells maps of one name apart: the second "Ridge" is "Ridge (2)". Undefined when there is no such archive. */
+export function archiveName(id: string): string | undefined {
+  const taken = new Set<string>();
+  for (const record of state.archives) {
+    let name = record.name;
+    for (let count = 2; taken.has(name); count++) name = `${record.name} (${count})`;
+    if (record.id === id) return name;
+    taken.add(name);
+  }
+}
+
 /** False when the last loading failed: the maps are there, but not in the list. */
 export const areArchivesReadable = (): boolean => state.isReadable;
 

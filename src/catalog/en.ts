@@ -4,6 +4,7 @@ type Text = string | { one: string; other: string };
 const entries: (Text | { key: string; text: Text })[] = [
   "3D Globe is not supported by this device’s graphics driver.",
   "3D Globe needs more graphics memory than this device has.",
+  "3D terrain uses it by itself.",
   "A download is already in progress — wait for it to finish or stop it first",
   "A free Cesium ion account's default token opens Bing Maps imagery and Google Maps 2D.",
   "ABOUT",
@@ -587,6 +588,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Name",
   "{name} could not be loaded here. Check the connection, or choose another basemap.",
   "\"{name}\" has been deleted, so it can’t be moved.",
+  "\"{name}\" is not shown, because the last start could not draw it. To try again, choose it under Layers.",
   "{name} is shown with your own key and streams online only. Switch to another basemap to download this area.",
   "{name} key removed",
   "{name} key saved",

@@ -10,6 +10,7 @@ test('a map file from the device becomes the basemap, and is there at the next s
   await panel.getByRole('button', { name: 'Import' }).click();
   await (await choosing).setFiles('public/data/world.pmtiles');
   await expect(panel.getByRole('article')).toContainText('z0–5 · mvt · vector');
+  await panel.getByRole('button', { name: 'More options' }).click();
   await panel.getByRole('button', { name: 'Check' }).click();
   await expect(page.getByRole('dialog', { name: 'Saved map is readable' })).toContainText('✓ all there');
   await page.getByRole('button', { name: 'Close', exact: true }).click();

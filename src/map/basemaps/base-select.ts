@@ -1,6 +1,6 @@
 /** The page's select of basemaps. Its option groups are the one list that the picker and the layer catalogue show. */
 
-import { offlineArchives } from '../../archives/archive-list';
+import { archiveName } from '../../archives/archive-list';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { getLayerThumbnail } from '../../ui/icons';
@@ -30,7 +30,8 @@ export function baseGroupName(label: string): string {
 }
 
 /** Without the descriptor: "VersaTiles Eclipse · dark" is "VersaTiles Eclipse". */
-const optionLabel = (option: HTMLOptionElement): string => option.text.split(/\s·/)[0]?.trim() ?? '';
+const optionLabel = ({ text, value }: HTMLOptionElement): string =>
+  value.startsWith('archive:') ? baseName(value) : (text.split(/\s·/)[0]?.trim() ?? '');
 
 export function listBaseGroups(): BaseGroup[] {
   return [...(findSelect()?.querySelectorAll('optgroup') ?? [])].map((group) => {
@@ -52,10 +53,10 @@ export function selectBase(key: string): void {
   if (select) select.value = key;
 }
 
-const archiveName = (key: string): string =>
-  offlineArchives().find(({ id }) => key === `archive:${id}`)?.name || translateText('Downloaded map');
-
-export const baseName = (key: string): string => (key.startsWith('archive:') ? archiveName(key) : baseLayerName(key));
+export const baseName = (key: string): string =>
+  key.startsWith('archive:')
+    ? archiveName(key.slice('archive:'.length)) || translateText('Downloaded map')
+    : baseLayerName(key);
 
 export function selectedBaseName(): string {
   const option = findSelect()?.selectedOptions[0];

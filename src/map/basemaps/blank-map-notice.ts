@@ -3,7 +3,7 @@ import type { ErrorEvent, MapSourceDataEvent } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import { currentMap } from '../map-view';
-import { baseLayerName } from './basemap-table';
+import { baseName } from './base-select';
 import { currentBaseKey } from './layer-catalogue';
 
 /** Map items and overlays lie on the map too, and don't make it a whole one. */
@@ -30,7 +30,7 @@ export function warnIfMapStaysBlank(): void {
     map.off('error', noteFailure);
     if (hasTile || !hasFailure || currentBaseKey() !== key) return;
     const message = translateText('{name} could not be loaded here. Check the connection, or choose another basemap.', {
-      name: baseLayerName(key),
+      name: baseName(key),
     });
     showToast(message, { type: 'warn', duration: 8000 });
   });

@@ -1,6 +1,6 @@
 /** The sheet with pictures of the maps to choose from: a new basemap, or one more map to lay over it. */
 
-import { offlineArchives } from '../../archives/archive-list';
+import { savedMaps } from '../../archives/archive-list';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, icon, nothing } from '../../ui/markup';
@@ -74,7 +74,7 @@ function switchList() {
 
 function openKeySettings(): void {
   closeBasePicker();
-  void runPageAction('openMapDataPanel');
+  void runPageAction('openMapDataPanel', 'keys');
 }
 
 function addList() {
@@ -82,7 +82,7 @@ function addList() {
   const basemaps = [...rasterBaseUrls().keys()]
     .filter((key) => key !== current && !isOverlayOnMap(`base:${key}`) && !isCatalogLayerHidden(`bm:${key}`))
     .map((key) => ({ key: `base:${key}`, label: baseName(key) }));
-  const archives = offlineArchives()
+  const archives = savedMaps()
     .map(({ id }) => ({ key: `archive:${id}`, label: baseName(`archive:${id}`) }))
     .filter(({ key }) => key !== current && !isOverlayOnMap(key));
   if (basemaps.length + archives.length === 0) {

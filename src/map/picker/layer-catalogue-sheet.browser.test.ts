@@ -1,5 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { offlineArchives } from '../../archives/archive-list';
 import { settings } from '../../core/settings/settings';
+import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
@@ -40,7 +42,8 @@ beforeEach(() => {
 test('the catalogue lists the groups of the select by their short names, saved maps as offline', () => {
   const saved = document.createElement('optgroup');
   saved.label = 'PMTiles — offline (imported)';
-  saved.append(new Option('Tetons · raster', 'archive:a1'));
+  saved.append(new Option('USGS Topo · Tetons · raster', 'archive:a1'));
+  offlineArchives().push(makeArchiveRecord({ name: 'USGS Topo · Tetons' }));
   document.getElementById('baseLayerSelect')?.append(saved);
   const catalog = buildLayerCatalog();
   expect(catalog.slice(0, 8).map(({ label }) => label)).toEqual([
@@ -55,7 +58,7 @@ test('the catalogue lists the groups of the select by their short names, saved m
   ]);
   expect(catalog.at(-1)).toEqual({
     label: 'PMTiles — base',
-    items: [{ id: 'bm:archive:a1', label: 'Tetons', icon: 'offline_tiles', tags: ['offline'] }],
+    items: [{ id: 'bm:archive:a1', label: 'USGS Topo · Tetons', icon: 'offline_tiles', tags: ['offline'] }],
   });
 });
 

@@ -5,7 +5,7 @@ import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
-import { baseLayerName } from '../../map/basemaps/basemap-table';
+import { baseName } from '../../map/basemaps/base-select';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
@@ -46,7 +46,7 @@ const imageTile = 15; // kB, the usual size
 
 function nameLayer(key: string): string {
   if (key.startsWith('custom:')) return overlayName(key) ?? translateText('Custom source');
-  return overlayName(key) ?? baseLayerName(key.replace(/^base:/, ''));
+  return overlayName(key) ?? baseName(key.replace(/^base:/, ''));
 }
 
 const toDownload = ({ key, url, maxZoom }: TileSource): OverlayDownloadSource => ({

@@ -1,4 +1,5 @@
 /** What the lists of offline maps have in common: the text of a row, and bringing a row into sight. */
+import { archiveName } from '../../archives/archive-list';
 import { type ArchiveRecord, isRasterTileType } from '../../archives/archive-record';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
@@ -7,7 +8,8 @@ import './archive-rows.css';
 
 /** `facts` are added to those that every list names. */
 export function archiveText(record: ArchiveRecord, facts: string[] = []) {
-  const { name, size, minZoom, maxZoom, tileType, tileTypeName, sourceMeta } = record;
+  const { id, size, minZoom, maxZoom, tileType, tileTypeName, sourceMeta } = record;
+  const name = archiveName(id) ?? record.name;
   const kind = isRasterTileType(tileType) ? [] : [translateText('vector')];
   // A download that missed many of its tiles says so for as long as it is kept.
   const warning = typeof sourceMeta?.warning === 'string' ? sourceMeta.warning : '';

@@ -1,5 +1,5 @@
 /** The saved maps in the page's select of basemaps. */
-import { offlineArchives } from '../../archives/archive-list';
+import { archiveName, savedMaps } from '../../archives/archive-list';
 import { isRasterTileType } from '../../archives/archive-record';
 import { translateText } from '../../core/i18n/translation';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
@@ -10,13 +10,13 @@ export function renderArchiveBasemapOptions(): void {
   if (!select) return;
   const chosen = select.value || currentBaseKey();
   for (const group of select.querySelectorAll('optgroup[data-archives]')) group.remove();
-  if (offlineArchives().length > 0) {
+  if (savedMaps().length > 0) {
     const label = translateText('PMTiles — offline (imported)');
     const group = Object.assign(document.createElement('optgroup'), { label });
     group.dataset.archives = '';
-    for (const { id, name, tileType } of offlineArchives()) {
+    for (const { id, tileType } of savedMaps()) {
       const kind = isRasterTileType(tileType) ? translateText('raster') : translateText('vector');
-      group.append(new Option(`${name} · ${kind}`, `archive:${id}`));
+      group.append(new Option(`${archiveName(id)} · ${kind}`, `archive:${id}`));
     }
     select.append(group);
   }

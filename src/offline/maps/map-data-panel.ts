@@ -13,6 +13,7 @@ import { errorText } from '../../core/error-text';
 import { escHtml } from '../../core/escape-html';
 import { formatBytes } from '../../core/format-bytes';
 import { translateHtml, translatePlural, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { renderMapKeyRows } from '../../map/keyed/key-rows';
 import { makeBounds } from '../../map/lat-lng-bounds';
@@ -25,6 +26,7 @@ import { showToast } from '../../ui/toasts';
 import { privateArchivesToMove } from '../downloads/move-archives';
 import { exportsFolderSize } from '../later-features';
 import { tileCacheSize } from '../tiles/tile-budget';
+import { archivePicture } from './archive-picture';
 import { archiveText, unreadableArchives } from './archive-rows';
 import { mapDataCheck } from './check-archive';
 import { exportArchiveMBTiles, mapDataExportPmtiles } from './export-archive';
@@ -34,11 +36,19 @@ import { fileTypes } from './offline-settings';
 import { removeOfflineArchive } from './remove-archive';
 import { hasBounds, useOfflineArchive } from './use-archive';
 
-export async function openMapDataPanel(): Promise<void> {
+const state = moduleState(() => ({
+  /** The map whose further actions are in sight. */
+  openId: null as string | null,
+}));
+
+/** With "keys", the keys of map providers are in sight. */
+export async function openMapDataPanel(part?: string): Promise<void> {
   closePanel('settingsModal');
   openPanel('mapDataPanel');
-  void renderMapKeyRows();
-  await loadOfflineArchives(); // draws the panel
+  const keys = document.querySelector<HTMLDetailsElement>('#mapDataKeys');
+  if (keys) keys.open = part === 'keys';
+  await Promise.all([renderMapKeyRows(), loadOfflineArchives()]); // the second draws the panel
+  if (part === 'keys') keys?.scrollIntoView();
 }
 
 export const closeMapDataPanel = (): void => closePanel('mapDataPanel');
@@ -50,10 +60,16 @@ export function mapDataDownloadRegion(): void {
 
 export async function renderMapDataPanel(): Promise<void> {
   if (!isPanelOpen('mapDataPanel')) return;
-  if (!areArchivesReadable()) draw('mapDataList', unreadableArchives());
-  else if (offlineArchives().length === 0) draw('mapDataList', noArchives());
-  else draw('mapDataList', html`${repeat(offlineArchives(), ({ id }) => id, archiveCard)}`);
+  renderList();
   await renderUsage();
+}
+
+function renderList(): void {
+  const isEmpty = areArchivesReadable() && offlineArchives().length === 0;
+  document.getElementById('mapDataDownloadBtn')?.classList.toggle('primary', isEmpty);
+  if (!areArchivesReadable()) draw('mapDataList', unreadableArchives());
+  else if (isEmpty) draw('mapDataList', noArchives());
+  else draw('mapDataList', html`${repeat(offlineArchives(), ({ id }) => id, archiveCard)}`);
 }
 
 // The usage line
@@ -107,41 +123,65 @@ const noArchives = () => html`
 `;
 
 function archiveCard(record: ArchiveRecord) {
-  const { id, bundled } = record;
+  const { id, bundled, kind } = record;
   const isOnMap = currentBaseKey() === `archive:${id}`;
   const isCapped = storageOf(record) !== 'native' && isNativeArchiveStoreAvailable();
   const facts = [bundled && translateText('bundled'), isCapped && translateText('in app storage')];
+  const isOpen = state.openId === id;
+  return html`
+    <article class="ui-group mapdata-card" data-archive=${id}>
+      <span class="mapdata-picture">
+        ${kind === 'dem' ? icon('view_3d', 32) : html`${icon('map_layers', 32)}${archivePicture(record)}`}
+      </span>
+      ${archiveText(
+        record,
+        facts.filter((fact) => fact !== false),
+      )}
+      <div class="mapdata-main">
+        ${kind === 'dem' ? terrainNote() : useButton(id, isOnMap)}
+        <button
+          type="button"
+          class="ui-icon-btn"
+          title=${translateText('More options')}
+          aria-expanded=${isOpen}
+          @click=${() => toggleActions(id)}
+        >
+          ${icon(isOpen ? 'chevron_up' : 'overflow')}
+        </button>
+      </div>
+      <div class="mapdata-actions" ?hidden=${!isOpen}>${cardActions(record)}</div>
+    </article>
+  `;
+}
+
+const terrainNote = () => html`<span class="mapdata-note">${translateText('3D terrain uses it by itself.')}</span>`;
+
+const useButton = (id: string, isOnMap: boolean) => html`
+  <button type="button" class="ui-btn ${isOnMap ? '' : 'primary'}" @click=${() => mapDataUse(id)}>
+    ${translateText('Use')}
+  </button>
+  ${isOnMap ? html`<span class="mapdata-shown">${icon('check', 16)} ${translateText('On the map')}</span>` : nothing}
+`;
+
+function cardActions(record: ArchiveRecord) {
   const button = (label: string, iconName: string, run: (id: string) => unknown, className = '') => html`
-    <button type="button" class="mapdata-action ${className}" @click=${() => run(id)}>
+    <button type="button" class="mapdata-action ${className}" @click=${() => run(record.id)}>
       ${icon(iconName)}<span>${label}</span>
     </button>
   `;
   return html`
-    <article class="ui-group mapdata-card" data-archive=${id}>
-      <div class="mapdata-heading">
-        ${archiveText(
-          record,
-          facts.filter((fact) => fact !== false),
-        )}
-        ${isOnMap ? html`<span class="mapdata-shown">${icon('check', 16)} ${translateText('On the map')}</span>` : nothing}
-      </div>
-      <div class="mapdata-main">
-        <button type="button" class="ui-btn primary" @click=${() => mapDataUse(id)}>${translateText('Use')}</button>
-        ${
-          hasBounds(record)
-            ? html`<button type="button" class="ui-btn" @click=${() => mapDataZoom(id)}>${translateText('Zoom to area')}</button>`
-            : nothing
-        }
-      </div>
-      <div class="mapdata-actions">
-        ${button(translateText('Rename'), 'edit', mapDataRename)}
-        ${button(translateText('Check'), 'check', mapDataCheck)}
-        ${button(translateText('Export .pmtiles'), 'export', mapDataExportPmtiles)}
-        ${button(translateText('Export .mbtiles'), 'export', exportArchiveMBTiles)}
-        ${button(translateText('Delete'), 'delete', mapDataDelete, 'mapdata-delete')}
-      </div>
-    </article>
+    ${hasBounds(record) ? button(translateText('Zoom to area'), 'zoom', mapDataZoom) : nothing}
+    ${button(translateText('Rename'), 'edit', mapDataRename)}
+    ${button(translateText('Check'), 'check', mapDataCheck)}
+    ${button(translateText('Export .pmtiles'), 'export', mapDataExportPmtiles)}
+    ${button(translateText('Export .mbtiles'), 'export', exportArchiveMBTiles)}
+    ${button(translateText('Delete'), 'delete', mapDataDelete, 'mapdata-delete')}
   `;
+}
+
+function toggleActions(id: string): void {
+  state.openId = state.openId === id ? null : id;
+  renderList();
 }
 
 // The actions of a row

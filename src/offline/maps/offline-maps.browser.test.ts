@@ -87,6 +87,17 @@ test('a saved map is listed wherever maps are chosen or kept, and a new name sho
   expect(textOf('#baseLayerSelect [data-archives]')).toBe('<b>North</b> · raster');
 });
 
+test('maps of one name can be told apart, and elevation is offered nowhere as a map', async () => {
+  await saveMap('Ridge');
+  await saveMap('Ridge');
+  await importPmtilesFile(await makeFile('Heights.pmtiles'), undefined, { kind: 'dem' });
+  await openMapDataPanel();
+  expect(names('#mapDataList')).toEqual(['Ridge', 'Ridge (2)', 'Heights']);
+  expect(textOf('#baseLayerSelect [data-archives]')).toBe('Ridge · rasterRidge (2) · raster');
+  const useButtons = [...document.querySelectorAll<HTMLElement>('#mapDataList button')].filter((b) => textIs(b, 'Use'));
+  expect(useButtons).toHaveLength(2);
+});
+
 test('when the records cannot be read, the lists do not claim that there are no maps', async () => {
   vi.spyOn(archiveStore, 'iterate').mockRejectedValue(new Error('blocked'));
   await openMapDataPanel();

@@ -2,7 +2,7 @@
 import { areArchivesReadable, offlineArchives } from '../../archives/archive-list';
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { translateHtml, translateText } from '../../core/i18n/translation';
-import { draw, html, repeat, translatedHtml } from '../../ui/markup';
+import { draw, html, nothing, repeat, translatedHtml } from '../../ui/markup';
 import { runPageAction } from '../../ui/page-actions';
 import { archiveText, unreadableArchives } from './archive-rows';
 import { exportArchiveMBTiles } from './export-archive';
@@ -26,11 +26,15 @@ const noArchives = () => html`
   </p>
 `;
 
+const useButton = (id: string) => html`
+  <button type="button" class="ui-btn" @click=${() => useOfflineArchive(id)}>${translateText('Use')}</button>
+`;
+
 const archiveRow = (record: ArchiveRecord) => html`
   <div class="offline-row" data-archive=${record.id}>
     ${archiveText(record)}
     <div class="offline-row-buttons">
-      <button type="button" class="ui-btn" @click=${() => useOfflineArchive(record.id)}>${translateText('Use')}</button>
+      ${record.kind === 'dem' ? nothing : useButton(record.id)}
       <button
         type="button"
         class="ui-btn"
