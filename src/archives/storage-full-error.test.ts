@@ -23,10 +23,12 @@ test.each([
   expect(await toStorageFullError(error)).toBe(error);
 });
 
-test('without figures the message leaves them out; other failures come back as they are', async () => {
-  estimate.mockRejectedValue(new Error('refused'));
-  const { message } = (await toStorageFullError(new Error('quota'))) as Error;
-  expect(message).toMatch(/^Not enough storage to finish this map\. Delete an offline map/);
+test('figures that are missing or contradict the message are left out; other failures come back as they are', async () => {
+  estimate.mockRejectedValueOnce(new Error('refused')).mockResolvedValue({ quota: 2 ** 34, usage: 1024 });
+  for (const failure of [new Error('quota'), new Error('quota')]) {
+    const { message } = (await toStorageFullError(failure)) as Error;
+    expect(message).toMatch(/^Not enough storage to finish this map\. Delete an offline map/);
+  }
   const other = new Error('network');
   expect(await toStorageFullError(other)).toBe(other);
   expect(await toStorageFullError(null)).toBeNull();

@@ -5,6 +5,8 @@ import { browserStorageEstimate } from './storage-status';
 
 export type StorageFullError = OwnStorageError & { quotaExceeded: true };
 
+const plenty = 100 * 1024 ** 2; // bytes
+
 export function isQuotaError(error: unknown): boolean {
   if (!error || isOwnStorageError(error)) return false;
   const { name, code, message } = error as Partial<DOMException>;
@@ -16,10 +18,11 @@ export function isQuotaError(error: unknown): boolean {
 export async function toStorageFullError<Failure>(error: Failure): Promise<Failure | StorageFullError> {
   if (!isQuotaError(error)) return error;
   const { quota, usage, free } = await browserStorageEstimate();
+  // A device can be full long before the browser's own limit is reached: figures of that limit would contradict the message.
   const figures =
-    quota === null || usage === null
-      ? ''
-      : ` ${formatBytes(usage)} of ${formatBytes(quota)} is in use (${formatBytes(free)} free).`;
+    free !== null && free < plenty
+      ? ` ${formatBytes(usage)} of ${formatBytes(quota)} is in use (${formatBytes(free)} free).`
+      : '';
   const message = `Not enough storage to finish this map.${figures} Delete an offline map or clear the tile cache in Settings ▸ Storage, or download a smaller area or zoom range.`;
   return Object.assign(ownStorageError('StorageFullError', message, error), { quotaExceeded: true as const });
 }

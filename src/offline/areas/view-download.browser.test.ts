@@ -5,6 +5,7 @@ import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalog
 import { makeBounds } from '../../map/lat-lng-bounds';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { eventually } from '../../testing/eventually';
+import { enforceBudget } from '../tiles/tile-budget';
 import { downloadCurrentArea } from './view-download';
 
 const fetchTile = vi.fn<typeof fetch>();
@@ -49,10 +50,24 @@ test('tiles that could not be saved are not called saved; where there is no tile
   fetchTile.mockImplementation(async () => new Response('', { status: 404 }));
   await downloadCurrentArea();
   expect(message()).toMatch(/^✓ 0 new tiles/);
-  fetchTile.mockImplementationOnce(async () => new Response('', { status: 500 }));
-  fetchTile.mockRejectedValueOnce(new TypeError('offline'));
+  const urls = [...new Set(fetchTile.mock.calls.map(([url]) => url))];
+  const passing = urls[2];
+  fetchTile.mockImplementation(async (url) => {
+    if (url === urls[0]) throw new TypeError('offline');
+    const isFirst = fetchTile.mock.calls.filter(([other]) => other === url).length === 2;
+    return new Response('', { status: url === urls[1] || (url === passing && isFirst) ? 500 : 404 });
+  });
   await downloadCurrentArea();
   expect(message()).toBe('0 tiles saved, 2 failed — parts of this area are missing offline');
+});
+
+test('seen tiles go before those of a saved view', async () => {
+  await downloadCurrentArea();
+  const cache = await caches.open(TILE_CACHE_NAME);
+  const { length } = await cache.keys();
+  await cache.put('https://tiles.example/seen', new Response('tile'));
+  await enforceBudget({ force: true });
+  expect(await cache.keys()).toHaveLength(length);
 });
 
 test('closing the card stops after the tiles under way', async () => {

@@ -47,8 +47,8 @@ export function viewZooms(zoom: number, maxZoom: number): number[] {
 export type SavedTiles = { total: number; saved: number; errors: number };
 
 /**
- * The map asks for its tiles in CORS mode and can't use a copy that it may not read: such a tile counts as an error. Stops
- * when `report` answers false.
+ * The map asks for its tiles in CORS mode and can't use a copy that it may not read: such a tile counts as an error. What
+ * fails is asked for once more at the end. Stops when `report` answers false.
  */
 export async function saveTiles(
   urls: string[],
@@ -57,22 +57,29 @@ export async function saveTiles(
 ): Promise<SavedTiles> {
   forgetWarmTiles(); // what is called saved has been seen in the cache now
   const cache = await caches.open(TILE_CACHE_NAME);
-  const result = { total: urls.length, saved: 0, errors: 0 };
-  let done = 0;
-  const save = async (url: string): Promise<void> => {
+  let saved = 0;
+  const save = async (url: string): Promise<boolean> => {
     try {
       const outcome = await saveTile(cache, url);
-      if (outcome === 'stored') result.saved++;
+      if (outcome === 'stored') saved++;
       if (outcome !== 'empty') recordSavedTile(url);
+      return true;
     } catch {
-      result.errors++;
+      return false;
     }
-    done++;
   };
-  for (let start = 0; start < urls.length; start += groupSize) {
-    if (!report(done)) break;
-    await Promise.all(urls.slice(start, start + groupSize).map(save));
-  }
-  report(done);
-  return result;
+  /** Gives those that failed. */
+  const saveAll = async (tiles: string[]): Promise<string[]> => {
+    const failed: string[] = [];
+    for (let start = 0; start < tiles.length; start += groupSize) {
+      if (!report(urls.length - tiles.length + start)) break;
+      const group = tiles.slice(start, start + groupSize);
+      const results = await Promise.all(group.map(save));
+      failed.push(...group.filter((_, index) => !results[index]));
+    }
+    return failed;
+  };
+  const failed = await saveAll(await saveAll(urls));
+  report(urls.length);
+  return { total: urls.length, saved, errors: failed.length };
 }
