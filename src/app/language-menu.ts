@@ -1,5 +1,6 @@
 /** The language choice on the settings page. */
 import { recordError } from '../core/error-log';
+import { isTranslated } from '../core/i18n/catalogs';
 import { localesForPicker } from '../core/i18n/locales';
 import { currentLocaleInfo, getLocalePreference, onLocaleChange, translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
@@ -13,7 +14,7 @@ export function renderLanguageMenu(): void {
   const menu = document.getElementById('languageSelect');
   if (!menu) return;
   const automatic = new Option(`${translateText('Automatic')} (${currentLocaleInfo().native})`, 'auto');
-  const languages = localesForPicker().map(({ code, native, name }) => {
+  const languages = localesForPicker(isTranslated).map(({ code, native, name }) => {
     const option = new Option(native === name ? native : `${native} — ${name}`, code);
     option.lang = code;
     return option;

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountArchive } from '../archives/archive-reader';
+import { catalogLoaders } from '../core/i18n/catalogs';
 import { settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
@@ -117,6 +118,7 @@ test('arrow keys move the accent, round the ends, with the focus', () => {
 });
 
 test('the language menu begins with the automatic choice and English', () => {
+  catalogLoaders.set('de', async () => ({}));
   showControls();
   applySettings();
   const options = [...find<HTMLSelectElement>('languageSelect').options];

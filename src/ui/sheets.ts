@@ -79,7 +79,7 @@ export function setPanelOpen(id: string, open: boolean): void {
  * when it changes. A map that can be moved beside the panel keeps its keys.
  */
 export function coverPage(): void {
-  const layers = [...document.querySelectorAll<HTMLElement>(':is(body, #addObjWrap) > :not(#addObjWrap)')];
+  const layers = [...document.querySelectorAll<HTMLElement>(':is(body, main, #addObjWrap) > :not(main, #addObjWrap)')];
   const heightOf = (layer: Element): number => Number(getComputedStyle(layer).zIndex) || 0;
   const backdrops = layers.filter(
     (layer) =>

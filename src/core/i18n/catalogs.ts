@@ -10,13 +10,16 @@ export type PluralForms = Partial<Record<Intl.LDMLPluralRule, string>>;
 export type TranslationCatalog = Record<string, string | PluralForms>;
 export type TextParams = Record<string, unknown>;
 
-/** Locales whose catalogue doesn't exist yet have no loader; their texts stay English. */
+/** Locales whose catalogue doesn't exist yet have no loader. */
 export const catalogLoaders = new Map<string, () => Promise<unknown>>(
   Object.entries(import.meta.glob(['../../catalog/*.ts', '!../../catalog/en.ts'])).map(([path, load]) => [
     path.slice(path.lastIndexOf('/') + 1, -'.ts'.length),
     load,
   ]),
 );
+
+/** A language is offered, and said to be the page's, once it has its texts. */
+export const isTranslated = (code: string): boolean => code === 'en' || catalogLoaders.has(code);
 
 const state = moduleState(() => ({
   locale: 'en',

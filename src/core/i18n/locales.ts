@@ -76,8 +76,12 @@ export function localeFallbackChain(code: string): string[] {
   return chain.includes('en') ? chain : [...chain, 'en'];
 }
 
+/** Whether a locale can be chosen. */
+type IsOffered = (code: string) => boolean;
+const offerAll: IsOffered = () => true;
+
 /** An exact match of any tag wins over a shortened match of an earlier one. */
-export function negotiateLocale(languages: unknown): string {
+export function negotiateLocale(languages: unknown, isOffered = offerAll): string {
   const list: unknown[] = Array.isArray(languages) ? languages : [languages];
   const tags = list
     .filter((tag) => typeof tag === 'string')
@@ -87,19 +91,19 @@ export function negotiateLocale(languages: unknown): string {
     const parts = tag.split('-');
     return parts.slice(1).map((_, dropped) => parts.slice(0, parts.length - 1 - dropped).join('-'));
   });
-  const match = [...tags, ...shortened].find((tag) => codeByTag.has(tag)) ?? 'en';
-  return codeByTag.get(match) ?? 'en';
+  const codes = [...tags, ...shortened].map((tag) => codeByTag.get(tag));
+  return codes.find((code) => code !== undefined && isOffered(code)) ?? 'en';
 }
 
 /** A language choice as it is stored: 'auto' or the code of a locale. */
 export const normalizeLocalePreference = (value: unknown): string => getLocaleInfo(value)?.code ?? 'auto';
 
-export const resolveLocale = (preference: unknown, languages: unknown): string =>
-  getLocaleInfo(preference)?.code ?? negotiateLocale(languages);
+export const resolveLocale = (preference: unknown, languages: unknown, isOffered = offerAll): string =>
+  getLocaleInfo(preference)?.code ?? negotiateLocale(languages, isOffered);
 
 /** English first, then the others by their own names. */
-export function localesForPicker(): LocaleInfo[] {
-  const [english, ...others] = supportedLocales;
+export function localesForPicker(isOffered = offerAll): LocaleInfo[] {
+  const [english, ...others] = supportedLocales.filter(({ code }) => isOffered(code));
   const { compare } = new Intl.Collator('en', { sensitivity: 'base' });
   return [english, ...others.sort((a, b) => compare(a.native, b.native))];
 }

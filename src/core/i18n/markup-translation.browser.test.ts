@@ -51,6 +51,7 @@ test('a language without month names in the browser shows the English ones', asy
   expect(formatDate(july, { month: 'long' })).toBe('juillet');
   expect(formatNumber(1.5)).toBe('1,5');
   for (const locale of ['lb', 'sq', 'mk', 'is']) {
+    catalogLoaders.set(locale, async () => ({}));
     await setLocale(locale);
     expect.soft(formatDate(july, { month: 'long' }), locale).toBe('July');
   }

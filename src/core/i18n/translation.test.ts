@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getErrorLog } from '../error-log';
-import { catalogLoaders, hasTranslationKey, selectPluralForm, translateKey } from './catalogs';
+import { catalogLoaders, hasTranslationKey, isTranslated, selectPluralForm, translateKey } from './catalogs';
+import { localesForPicker } from './locales';
 import {
   currentLocale,
   getLocalePreference,
@@ -51,6 +52,13 @@ test('a text comes from the most specific catalogue that has it, at last from En
   ]);
   expect(translateKey('ui.nowhere')).toBe('ui.nowhere');
   expect(hasTranslationKey('constructor')).toBe(false);
+});
+
+test('a language without a catalogue is neither offered, nor chosen, nor negotiated', async () => {
+  expect(await setLocale('sv', ['sv-SE', 'fr-CA'])).toBe('fr');
+  expect(getLocalePreference()).toBe('auto');
+  expect(await setLocale('auto', ['en-NZ'])).toBe('en');
+  expect(localesForPicker(isTranslated).map(({ code }) => code)).toEqual(['en', 'fr', 'pl', 'pt', 'pt-BR', 'ja']);
 });
 
 test('plural forms follow the rules of the active language', async () => {

@@ -12,6 +12,7 @@ import {
   fillPlaceholders,
   findTemplate,
   findTextKey,
+  isTranslated,
   loadCatalogChain,
   type TextParams,
   translateKey,
@@ -96,13 +97,14 @@ export async function setLocale(
   languages: unknown = globalThis.navigator?.languages,
 ): Promise<string> {
   const choice = ++state.choices;
-  state.preference = normalizeLocalePreference(preference);
+  const preferred = normalizeLocalePreference(preference);
+  state.preference = isTranslated(preferred) ? preferred : 'auto';
   try {
     localStorage.setItem(storageKey, state.preference);
   } catch {
     // The choice then holds until the page is closed.
   }
-  const locale = resolveLocale(state.preference, languages);
+  const locale = resolveLocale(state.preference, languages, isTranslated);
   await loadCatalogChain(locale);
   if (choice !== state.choices) return currentLocale();
   activateCatalogChain(locale);

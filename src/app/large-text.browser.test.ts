@@ -1,0 +1,33 @@
+import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import './design/tokens.css';
+import './design/controls.css';
+import './frame.css';
+import '../objects/drawing/tools-sheet.css';
+import '../ui/sheets.css';
+import { showPageFrame } from '../testing/page-frame';
+
+afterEach(() => document.documentElement.removeAttribute('style'));
+
+/** A word that is broken takes a line more than there are words. */
+function isReadable(label: HTMLElement): boolean {
+  const range = new Range();
+  range.selectNodeContents(label);
+  const lines = new Set([...range.getClientRects()].map(({ top }) => top)).size;
+  return lines <= label.textContent.split(' ').length && label.scrollWidth <= label.clientWidth;
+}
+
+test.each([390, 360])('text of twice the size is readable on tabs and tools %i px wide', async (width) => {
+  await page.viewport(width, 844);
+  showPageFrame();
+  document.documentElement.style.fontSize = '200%';
+  document.getElementById('addObjMenu')?.classList.add('open');
+  document.getElementById('btnSearch')?.removeAttribute('hidden');
+  await document.fonts.load('600 24px Inter');
+  const labels = [...document.querySelectorAll<HTMLElement>('.bottom-nav-label, .tools-label')];
+  const shown = labels.filter((label) => label.checkVisibility());
+  expect(shown.length).toBeGreaterThan(10);
+  expect(shown.filter((label) => !isReadable(label)).map((label) => label.textContent)).toEqual([]);
+  const nav = document.getElementById('bottomNav') as HTMLElement;
+  expect(nav.scrollWidth <= nav.clientWidth && nav.scrollHeight <= nav.clientHeight).toBe(true);
+});
