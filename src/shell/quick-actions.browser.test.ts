@@ -21,7 +21,8 @@ beforeEach(() => {
   map = { getCenter: vi.fn(() => place), getZoom: vi.fn(() => 11.6), setView: vi.fn(), flyTo: vi.fn() };
   // What else is drawn on it doesn't matter here.
   const drawing = { getSource() {}, getLayer() {}, addSource() {}, addLayer() {}, getLayersOrder: () => [] };
-  setCurrentMap({ ...drawing, ...map } as unknown as MapView);
+  const moving = { on() {}, off() {}, easeTo() {}, getContainer: () => document.body };
+  setCurrentMap({ ...drawing, ...moving, ...map } as unknown as MapView);
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -127,3 +127,16 @@ test('the focus stays in the dialog and returns, and its keys do not reach the p
   expect(pageKeys).not.toHaveBeenCalled();
   document.removeEventListener('keydown', pageKeys);
 });
+
+test('the second tap on a button that closes the dialog does not reach the page', async () => {
+  const tapped = vi.fn();
+  const page = document.createElement('button');
+  page.style.cssText = 'position:fixed;inset:0;width:100%';
+  page.addEventListener('click', tapped);
+  document.body.append(page);
+  const answer = showFieldForm('Buffer', [{ key: 'radius', label: 'Radius', value: 30 }]);
+  await userEvent.dblClick(find('[data-act="ok"]'));
+  expect(await answer).toEqual({ radius: 30 });
+  expect(tapped).not.toHaveBeenCalled();
+  await expect.poll(() => document.elementFromPoint(5, 5)).toBe(page);
+});

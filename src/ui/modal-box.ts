@@ -10,6 +10,9 @@ type ModalOptions = {
   focusDelay?: number;
 };
 
+/** Milliseconds in which the second tap of a double tap comes. */
+const doubleTapTime = 400;
+
 const focusable = 'a[href], button, input, select, textarea, [tabindex="0"]';
 
 /** Puts the backdrop in front of everything, with the box inside it. */
@@ -21,6 +24,7 @@ export function openModal(backdrop: HTMLElement, box: HTMLElement, options: Moda
   box.tabIndex = -1;
   backdrop.replaceChildren(box);
   document.body.append(backdrop);
+  backdrop.classList.remove('closing');
   backdrop.classList.add('q-dlg-backdrop', 'open');
   listenForDismissal(backdrop, box, options);
 
@@ -34,8 +38,17 @@ export function openModal(backdrop: HTMLElement, box: HTMLElement, options: Moda
     clearTimeout(focusing);
     const hadFocus = backdrop.contains(document.activeElement) || document.activeElement === document.body;
     backdrop.classList.remove('open');
+    keepTaps(backdrop);
     if (hadFocus) focusedBefore?.focus({ preventScroll: true });
   });
+}
+
+/** The second tap on a button that has closed the box must not reach what lies behind it. */
+function keepTaps(backdrop: HTMLElement): void {
+  const signal = AbortSignal.timeout(doubleTapTime);
+  backdrop.classList.add('closing');
+  backdrop.addEventListener('mousedown', (event) => event.preventDefault(), { signal }); // the focus stays
+  signal.addEventListener('abort', () => backdrop.classList.remove('closing'));
 }
 
 function listenForDismissal(backdrop: HTMLElement, box: HTMLElement, { signal, dismiss }: ModalOptions): void {

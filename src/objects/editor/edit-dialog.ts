@@ -4,6 +4,7 @@ import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { keepInFreeView } from '../../map/camera/free-view';
 import { runPageAction } from '../../ui/page-actions';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
@@ -60,10 +61,24 @@ export function openObjectEditor(record: NewMapObject, changes?: FormChanges): v
   fillForm(record);
   startFormChanges();
   if (changes) repeatFormChanges(changes);
-  openPanelOver('editDialog');
-  element('editDialog').querySelector('.ct-sheet-body')?.scrollTo(0, 0);
+  openDialog(record);
   control('edName').focus({ preventScroll: true });
   showPreview();
+}
+
+/** For a new pin it starts low, with the fields below the name on scroll, so that much of the map is in sight. */
+function openDialog({ id, type, latlng }: NewMapObject): void {
+  const dialog = element('editDialog');
+  const fields = dialog.querySelector('.ct-sheet-body');
+  dialog.classList.toggle('edit-low', !id && hasPin(type));
+  fields?.addEventListener('scroll', growOnScroll);
+  openPanelOver('editDialog');
+  fields?.scrollTo(0, 0);
+  if (hasPin(type) && latlng) keepInFreeView(toLatLng(latlng), 'editDialog');
+}
+
+function growOnScroll({ currentTarget }: Event): void {
+  if ((currentTarget as HTMLElement).scrollTop > 0) element('editDialog').classList.remove('edit-low');
 }
 
 function startStyle({ type, color, pinIcon, iconSize }: NewMapObject): void {
@@ -217,6 +232,7 @@ export function previewCoordMove(text: string): void {
   if (latlng) {
     previewHint(`✓ Valid — ${latlng.lat.toFixed(5)}, ${latlng.lng.toFixed(5)}`, true);
     updateMarkerPreview({ latlng });
+    if (!state.record?.id) keepInFreeView(latlng, 'editDialog');
   } else {
     previewHint(text.trim().length > 3 ? '⚠ Invalid coordinate format' : '');
   }

@@ -1,4 +1,5 @@
-/** Shows an item on the map. */
+/** Shows an item on the part of the map that no panel covers. */
+import { centreInFreeView, coveredEdges } from '../../map/camera/free-view';
 import { currentMap } from '../../map/map-view';
 import type { MapObject } from '../store/map-object';
 
@@ -14,8 +15,10 @@ export function goToObject({ type, latlng, latlngs }: MapObject): void {
   const map = currentMap();
   if (!map) return;
   if (latlngs?.length && !(latlng && centredKinds.has(type))) {
-    map.fitBounds(latlngs, { padding: margin, maxZoom: Math.max(nearestZoom, map.getZoom()) });
+    const { top, bottom, left, right } = coveredEdges();
+    const padding = { top: top + margin, bottom: bottom + margin, left: left + margin, right: right + margin };
+    map.fitBounds(latlngs, { padding, maxZoom: Math.max(nearestZoom, map.getZoom()) });
   } else if (latlng) {
-    map.setView(latlng, Math.max(nearZoom, map.getZoom()));
+    centreInFreeView(latlng, { zoom: Math.max(nearZoom, map.getZoom()), animate: false });
   }
 }

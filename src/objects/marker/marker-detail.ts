@@ -7,6 +7,7 @@ import { formatDate } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
+import { keepInFreeView } from '../../map/camera/free-view';
 import { copyText } from '../../ui/copy-text';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { closePanel, isDesktopLayout, openPanel } from '../../ui/sheets';
@@ -39,6 +40,8 @@ export function openMarkerDetail(item: MapObject | null | undefined): void {
   renderMarkerDetail();
   openPanel('markerDetailSheet');
   document.getElementById('mdBody')?.scrollTo(0, 0);
+  const position = positionOf(item);
+  if (position) keepInFreeView(position, 'markerDetailSheet');
 }
 
 export function closeMarkerDetail(): void {

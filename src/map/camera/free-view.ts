@@ -1,0 +1,62 @@
+/** The part of the map that no panel covers. What a panel is about belongs into its middle. */
+import { toLatLng } from '../../core/geo/geo-helpers';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { moduleState } from '../../core/module-state';
+import type { PointInput } from '../lat-lng-bounds';
+import { currentMap } from '../map-view';
+
+type Edge = 'top' | 'bottom' | 'left' | 'right';
+
+/** A panel that takes more of the map leaves no view to speak of. */
+const mostCovered = 0.8;
+
+const state = moduleState(() => ({ watching: null as AbortController | null }));
+
+const openPanels = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.ct-sheet.open')];
+
+/** How far the panels reach into the map from each edge, in pixels, once they have slid in. */
+export function coveredEdges(panels = openPanels()): Record<Edge, number> {
+  const covered = { top: 0, bottom: 0, left: 0, right: 0 };
+  const map = currentMap()?.getContainer().getBoundingClientRect();
+  if (!map) return covered;
+  for (const { offsetLeft, offsetTop, offsetWidth, offsetHeight } of panels) {
+    const reaches: [edge: Edge, pixels: number, most: number][] = [
+      ['bottom', map.bottom - offsetTop, map.height],
+      ['left', offsetLeft + offsetWidth - map.left, map.width],
+      ['right', map.right - offsetLeft, map.width],
+      ['top', offsetTop + offsetHeight - map.top, map.height],
+    ];
+    // The edge beside which it leaves most of the map free
+    const [edge, pixels, most] = reaches.reduce((least, reach) =>
+      reach[1] / reach[2] < least[1] / least[2] ? reach : least,
+    );
+    if (pixels < most * mostCovered) covered[edge] = Math.max(covered[edge], pixels);
+  }
+  return covered;
+}
+
+export function centreInFreeView(point: PointInput, options: { zoom?: number; animate?: boolean } = {}): void {
+  const { top, bottom, left, right } = coveredEdges();
+  const { lat, lng } = toLatLng(point);
+  currentMap()?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, (top - bottom) / 2] });
+}
+
+/** Eases the point there, and again when the panel grows or the keyboard comes, until the user moves the map. */
+export function keepInFreeView(point: LatLng, panelId: string): void {
+  state.watching?.abort();
+  const panel = document.getElementById(panelId);
+  const map = currentMap();
+  if (!panel || !map) return;
+  const watching = new AbortController();
+  const stop = (): void => watching.abort();
+  const centre = (): void => (panel.classList.contains('open') ? centreInFreeView(point) : stop());
+  const resizing = new ResizeObserver(centre); // which also answers at once
+  resizing.observe(panel);
+  visualViewport?.addEventListener('resize', centre, { signal: watching.signal });
+  map.on('dragstart', stop);
+  watching.signal.addEventListener('abort', () => {
+    resizing.disconnect();
+    map.off('dragstart', stop);
+  });
+  state.watching = watching;
+}
