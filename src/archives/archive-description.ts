@@ -6,6 +6,9 @@ import { type ArchiveMetadata, type ArchiveRecord, tileTypeNameOf } from './arch
 import type { Bytes } from './join-bytes';
 import { headerLength } from './pmtiles-header';
 
+/** Larger than any device; a header that speaks of more is noise. */
+const largestFile = 1e15;
+
 /** The file itself is at fault, and not the reading of it. */
 export class BrokenArchiveError extends Error {}
 
@@ -30,6 +33,7 @@ export async function describeArchive(
   if (data.byteLength < headerLength) throw new BrokenArchiveError('the file is cut short');
   const header = bytesToHeader(data);
   const missing = declaredArchiveBytes(header) - size;
+  if (missing > largestFile) throw new BrokenArchiveError('the file is damaged');
   if (missing > 0) throw new BrokenArchiveError(`the file is cut short, ${formatBytes(missing)} are missing`);
   const metadata = ((await archive.getMetadata().catch(() => null)) ?? {}) as ArchiveMetadata;
   const { minZoom, maxZoom, minLon, minLat, maxLon, maxLat, tileType } = header;

@@ -34,8 +34,16 @@ export class DirectoryCache extends ResolvedValueCache {
   #join<Part>(key: string, read: () => Promise<Part>): Promise<Part> {
     const running = this.#reads.get(key) as Promise<Part> | undefined;
     if (running) return running;
-    const reading = read().finally(() => this.#reads.delete(key));
+    const reading = read()
+      .catch(nameDamage)
+      .finally(() => this.#reads.delete(key));
     this.#reads.set(key, reading);
     return reading;
   }
+}
+
+/** The reader tells of what it met, not of what that means. */
+function nameDamage(error: Error): never {
+  const isOfParser = /varint|outside the bounds|empty directory/i.test(error.message);
+  throw isOfParser ? new Error('its directory is damaged', { cause: error }) : error;
 }

@@ -29,24 +29,25 @@ export const unpackUpTo =
   async (packed: ArrayBuffer, compression: Compression): Promise<ArrayBuffer> => {
     refuseCompression(compression);
     if (compression !== Compression.Gzip) return packed;
-    const stream = new Blob([packed]).stream().pipeThrough(new DecompressionStream('gzip'));
-    const chunks: Bytes[] = [];
-    let length = 0;
-    // Leaving the loop ends the unpacking.
-    for await (const chunk of readChunks(stream)) {
-      length += chunk.length;
-      refuseLongerThan(limit, length);
-      chunks.push(chunk);
-    }
-    return joinBytes(chunks).buffer;
+    const { writable, readable } = new DecompressionStream('gzip');
+    // Handed over directly: a stream of the browser's own takes many times as long for a small tile.
+    const input = writable.getWriter();
+    for (const sent of [input.write(packed), input.close()]) sent.catch(() => {}); // the output tells it too
+    return joinBytes(await readUpTo(limit, readable.getReader())).buffer;
   };
 
-/** Not every browser can loop over a stream itself. */
-async function* readChunks(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
-  const reader = stream.getReader();
+async function readUpTo(limit: number, output: ReadableStreamDefaultReader<Bytes>): Promise<Bytes[]> {
+  const chunks: Bytes[] = [];
+  let length = 0;
   try {
-    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) yield chunk.value;
-  } finally {
-    reader.cancel().catch(() => {}); // it has ended, or failed with what the caller knows
+    for (let chunk = await output.read(); !chunk.done; chunk = await output.read()) {
+      length += chunk.value.length;
+      refuseLongerThan(limit, length);
+      chunks.push(chunk.value);
+    }
+    return chunks;
+  } catch (error) {
+    output.cancel().catch(() => {}); // ends the unpacking
+    throw error;
   }
 }
