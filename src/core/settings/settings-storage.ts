@@ -120,8 +120,7 @@ async function writeSettings(): Promise<void> {
         const left = applyLeftChanges(record, stored.receipts);
         applyChanges(record, changes);
         const receipts = signChanges(stored.receipts, left);
-        await step.put(storeKey, record);
-        await step.put(receiptsKey, receipts);
+        await Promise.all([step.put(storeKey, record), step.put(receiptsKey, receipts)]);
         return { record, changes, receipts };
       }, 'lasting'),
     );

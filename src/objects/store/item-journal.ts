@@ -1,7 +1,7 @@
 /**
- * Keeps what was changed on the map until the store has it: small changes at once in local storage, photos and large
- * imports when the page is left. Whoever opens the app next takes over what is still there. Deletions aren't among
- * them: they have a list of their own.
+ * Keeps what was changed on the map until the store has it. Each change is written twice at once: into local storage,
+ * which a closing page can rely on, and into a small database, which has it also when the browser is killed. Whoever
+ * opens the app next takes over what is still there.
  */
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
@@ -11,10 +11,12 @@ import { localKeys, readLocalText, writeLocalText } from '../../core/storage/loc
 import type { MapFolder, MapObject, ObjectId, SearchPeriod } from './map-object';
 import { pickFields } from './object-fields';
 import { findObject, objectFolders, opPeriods } from './object-store';
+import { itemTombstones } from './tombstones';
 
 type ListChange<Item> = { changed: Item[]; removed: ObjectId[] };
 export type ItemsEntry = {
   objects: MapObject[];
+  deleted: [id: string, time: number][];
   folders: ListChange<MapFolder>;
   periods: ListChange<SearchPeriod>;
 };
@@ -23,24 +25,28 @@ export type LeftEntry = JournalEntry & { content: ItemsEntry };
 const prefix = 'quarlith_items_unsaved.';
 const journal = openJournal(prefix);
 
-/** What is larger stays out of local storage, which holds five million characters for all pages together. */
+/** Characters that an entry may take of the five million that local storage holds for all pages together. */
 const maxLength = 100_000;
+/** Writing more items twice would take too long: they wait for the save, or until the page is left. */
 const maxItems = 200;
 
 const state = moduleState(() => ({
   changed: new Set<ObjectId>(),
+  deleted: new Set<ObjectId>(),
   isDue: false,
   /** Folders and periods as they were noted last, as texts. */
   folders: '[]',
   periods: '[]',
-  /** The entries that aren't in local storage, by key. */
-  large: new Map<string, ItemsEntry>(),
+  /** Large entries that are nowhere else yet, by key. */
+  waiting: new Map<string, ItemsEntry>(),
+  /** The keys of this page's entries in the small database. */
   parted: new Set<string>(),
 }));
 
 /** To be called after each change of items, folders and periods, and before it is saved. */
-export function noteChange(items: readonly MapObject[] = []): void {
-  for (const { id } of items) state.changed.add(id);
+export function noteChange(changed: readonly MapObject[], removed: readonly MapObject[] = []): void {
+  for (const { id } of changed) state.changed.add(id);
+  for (const { id } of removed) state.deleted.add(id);
   if (state.isDue) return;
   state.isDue = true;
   queueMicrotask(writeEntry); // one for all that changes together
@@ -60,20 +66,27 @@ function writeEntry(): void {
   state.isDue = false;
   const entry: ItemsEntry = {
     objects: [...state.changed].flatMap((id) => findObject(id) ?? []),
+    deleted: [...state.deleted].map((id) => [String(id), itemTombstones.get(id) ?? 0]),
     folders: compareLists(state.folders, objectFolders()),
     periods: compareLists(state.periods, opPeriods()),
   };
   state.changed.clear();
-  if (entry.objects.length === 0 && isEmpty(entry.folders) && isEmpty(entry.periods)) return;
+  state.deleted.clear();
+  if (entry.objects.length + entry.deleted.length === 0 && isEmpty(entry.folders) && isEmpty(entry.periods)) return;
   state.folders = JSON.stringify(objectFolders());
   state.periods = JSON.stringify(opPeriods());
   const key = journal.nextKey();
-  const text = isLarge(entry) ? '' : JSON.stringify(makeRecords(entry));
-  if (!text || text.length > maxLength || !writeLocalText(key, text)) state.large.set(key, entry);
+  if (entry.objects.length > maxItems) state.waiting.set(key, entry);
+  else writeTwice(key, makeRecords(entry));
 }
 
-const isLarge = ({ objects }: ItemsEntry): boolean =>
-  objects.length > maxItems || objects.some(({ photo }) => (photo?.length ?? 0) > maxLength);
+function writeTwice(key: string, entry: ItemsEntry): void {
+  const isSmall = entry.objects.every(({ photo }) => (photo?.length ?? 0) < maxLength);
+  const text = isSmall ? JSON.stringify(entry) : '';
+  if (text && text.length < maxLength) writeLocalText(key, text);
+  state.parted.add(key);
+  partingStore.setItem(key, entry).catch(() => {}); // the save reports it, if it fails as well
+}
 
 const makeRecords = (entry: ItemsEntry): ItemsEntry => ({
   ...entry,
@@ -86,22 +99,11 @@ export function lastEntry(): number {
   return journal.last();
 }
 
-/** Whether there are changes that would be gone if the browser ended now. */
-export function hasLargeChanges(): boolean {
+/** For a page that may be closing. */
+export function leaveChanges(): void {
   writeEntry();
-  return state.large.size > 0;
-}
-
-/**
- * For a page that may be closing. The database of these writes has nothing else to do, so that the browser completes
- * them also when the page is gone.
- */
-export function leaveLargeChanges(): void {
-  writeEntry();
-  for (const [key, entry] of state.large) {
-    state.parted.add(key);
-    partingStore.setItem(key, makeRecords(entry)).catch((error) => recordError(error, 'leave-map-items'));
-  }
+  for (const [key, entry] of state.waiting) writeTwice(key, makeRecords(entry));
+  state.waiting.clear();
 }
 
 export const signEntries = journal.sign;
@@ -109,11 +111,16 @@ export const signEntries = journal.sign;
 /** Forgets the entries with a receipt, of which `left` came from other pages. */
 export async function clearEntries(receipts: Receipts, left: readonly LeftEntry[]): Promise<void> {
   for (const key of journal.listSigned(receipts, localKeys(prefix))) writeLocalText(key, null);
-  const saved = journal.listSigned(receipts, [...state.large.keys()]);
-  for (const key of saved) state.large.delete(key);
-  for (const key of [...saved.filter((each) => state.parted.delete(each)), ...left.map((each) => each.key)]) {
-    await partingStore.removeItem(key);
-  }
+  for (const key of journal.listSigned(receipts, [...state.waiting.keys()])) state.waiting.delete(key);
+  const saved = journal.listSigned(receipts, [...state.parted]);
+  for (const key of saved) state.parted.delete(key);
+  await removeParted([...saved, ...left.map(({ key }) => key)]);
+}
+
+async function removeParted(keys: readonly string[]): Promise<void> {
+  if (keys.length === 0) return;
+  // Those that stay have their receipts, and go with a later start.
+  await partingStore.runStep((step) => Promise.all(keys.map(step.remove))).catch(() => {});
 }
 
 function parseEntry(text: string | null): unknown {
@@ -126,15 +133,18 @@ function parseEntry(text: string | null): unknown {
 
 /** What other pages have left, from the oldest on. */
 export async function readLeftEntries(receipts?: Receipts): Promise<LeftEntry[]> {
-  const parted = await partingStore.keys();
-  for (const key of journal.listSigned(receipts ?? {}, parted)) await partingStore.removeItem(key);
-  const entries = journal.listOthers(receipts, [...localKeys(prefix), ...parted]);
+  const parted = await partingStore.keys().catch((error): string[] => {
+    recordError(error, 'read-left-items'); // without them the stored items can still be read
+    return [];
+  });
+  await removeParted(journal.listSigned(receipts ?? {}, parted));
+  const entries = journal.listOthers(receipts, [...new Set([...localKeys(prefix), ...parted])]);
   const read = ({ key }: JournalEntry) =>
     parted.includes(key) ? partingStore.getItem(key) : parseEntry(readLocalText(key));
   const contents = await Promise.all(entries.map(read));
   return entries.flatMap((entry, index) => {
     const content = contents[index] as Partial<ItemsEntry> | null;
-    return Array.isArray(content?.objects) && content.folders && content.periods
+    return Array.isArray(content?.objects) && Array.isArray(content.deleted) && content.folders && content.periods
       ? [{ ...entry, content: content as ItemsEntry }]
       : [];
   });

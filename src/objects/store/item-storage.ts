@@ -135,11 +135,16 @@ function putChanges<Item extends { id: unknown; updatedAt?: number }>(
   ];
 }
 
-const putEntry = (lists: ItemLists, { content: { objects, folders, periods } }: LeftEntry): ItemLists => ({
-  objects: putChanges(lists.objects, objects),
-  folders: putChanges(lists.folders, folders.changed, folders.removed),
-  periods: putChanges(lists.periods, periods.changed, periods.removed),
-});
+function putEntry(lists: ItemLists, { content }: LeftEntry): ItemLists {
+  const { objects, folders, periods } = content;
+  const deleted = new Map(content.deleted);
+  const isThere = ({ id, updatedAt }: MapObject) => (updatedAt ?? 0) > (deleted.get(String(id)) ?? -1);
+  return {
+    objects: putChanges(lists.objects.filter(isThere), objects),
+    folders: putChanges(lists.folders, folders.changed, folders.removed),
+    periods: putChanges(lists.periods, periods.changed, periods.removed),
+  };
+}
 
 const noItems: ItemLists = { objects: [], folders: [], periods: [] };
 
@@ -220,13 +225,14 @@ export async function writeItems(lists: ItemLists): Promise<'written' | 'unchang
     const found = await step.get(headKey);
     if (revisionOf(found) !== (before.head?.revision ?? '')) return 'outdated';
     if (isUnchanged) return 'unchanged';
-    for (const [key, value] of damaged) await step.put(damagedPrefix + key, value);
-    for (const [key, text] of changed) await step.put(key, text);
     const kept = new Set([...head.parts, ...head.photos]);
-    for (const key of [...(before.head?.parts ?? []), ...(before.head?.photos ?? [])]) {
-      if (!kept.has(key)) await step.remove(key);
-    }
-    await step.put(headKey, head);
+    const gone = [...(before.head?.parts ?? []), ...(before.head?.photos ?? [])].filter((key) => !kept.has(key));
+    await Promise.all([
+      ...[...damaged].map(([key, value]) => step.put(damagedPrefix + key, value)),
+      ...changed.map(([key, text]) => step.put(key, text)),
+      ...gone.map(step.remove),
+      step.put(headKey, head),
+    ]);
     return 'written';
   }, 'lasting');
   if (result === 'outdated') return result;

@@ -19,7 +19,7 @@ type Change = Partial<Record<'changed' | 'removed' | 'ownChanged', readonly MapO
 export function commitChange({ changed = [], removed = [], ownChanged = [] }: Change = {}): Promise<boolean> {
   changed.forEach(broadcastObjectUpsert);
   removed.forEach(broadcastObjectDelete);
-  noteChange([...changed, ...ownChanged]);
+  noteChange([...changed, ...ownChanged], removed);
   // The task that adds thousands is long enough without their drawing.
   announceChange(changed.length > manyItems ? 'soon' : 'now');
   return persistMapItems();

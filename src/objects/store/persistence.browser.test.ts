@@ -25,6 +25,19 @@ async function stored(): Promise<MapObject[]> {
 const storedNames = async () => (await stored()).map(({ name }) => name);
 const banner = () => document.getElementById('qStatusBanner')?.textContent;
 
+function failOneSave(error: Error): void {
+  const { put } = IDBObjectStore.prototype;
+  const puts = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    value,
+    key,
+  ) {
+    if (key !== 'quarlith_v3') return put.call(this, value, key);
+    puts.mockRestore();
+    throw error;
+  });
+}
+
 /** As after closing the page. */
 async function startAgain(): Promise<void> {
   await persistMapItems();
@@ -195,7 +208,7 @@ test('a page reads only what another one has changed, and nothing while it is hi
 });
 
 /** As after closing the page right now: nothing that it still had to do is done. */
-async function closeNow(partedEntries = 0): Promise<void> {
+async function closeNow(partedEntries: number): Promise<void> {
   await Promise.resolve();
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
@@ -205,34 +218,38 @@ async function closeNow(partedEntries = 0): Promise<void> {
   resetModuleState();
 }
 
-test('what was changed right before the page closes is there at the next start, of several pages too', async () => {
-  followOtherPages();
-  await loadMapItems();
-  const old = addMapObject({ name: 'old', ...at(1) });
-  addMapObject({ name: 'gone', ...at(3) });
-  await persistMapItems();
-  old.name = 'renamed';
-  void commitChange({ changed: [old] });
-  deleteObject(mapObjects()[1].id);
-  createFolder('Camps');
-  const photo = `data:image/png;base64,${'A'.repeat(200_000)}`;
-  addMapObject({ name: 'with photo', photo, ...at(4) });
-  await closeNow(1);
+test.each(['pages are closed', 'the browser is killed'])(
+  'what was changed right before %s is there later',
+  async (how) => {
+    followOtherPages();
+    await loadMapItems();
+    const old = addMapObject({ name: 'old', ...at(1) });
+    addMapObject({ name: 'gone', ...at(3) });
+    await persistMapItems();
+    old.name = 'renamed';
+    void commitChange({ changed: [old] });
+    deleteObject(mapObjects()[1].id);
+    createFolder('Camps');
+    const photo = `data:image/png;base64,${'A'.repeat(200_000)}`;
+    addMapObject({ name: 'with photo', photo, ...at(4) });
+    await closeNow(1);
 
-  // The next page is closed as soon.
-  await loadMapItems();
-  addMapObject({ name: 'other', ...at(5) });
-  await closeNow(1);
+    // The next page is closed as soon.
+    await loadMapItems();
+    addMapObject({ name: 'other', ...at(5) });
+    await closeNow(2);
+    if (how === 'the browser is killed') localStorage.clear(); // the disk has nothing of the last seconds
 
-  await loadMapItems();
-  expect(names()).toEqual(['renamed', 'with photo', 'other']);
-  expect(mapObjects()[1].photo).toBe(photo);
-  expect(objectFolders().map(({ name }) => name)).toEqual(['Markers', 'Camps']);
-  await persistMapItems();
-  expect(await storedNames()).toEqual(['renamed', 'with photo', 'other']);
-  expect(await partingStore.keys()).toEqual([]);
-  expect(Object.keys(localStorage).filter((key) => key.includes('items'))).toEqual([]);
-});
+    await loadMapItems();
+    expect(names()).toEqual(['renamed', 'with photo', 'other']);
+    expect(mapObjects()[1].photo).toBe(photo);
+    expect(objectFolders().map(({ name }) => name)).toEqual(['Markers', 'Camps']);
+    await persistMapItems();
+    expect(await storedNames()).toEqual(['renamed', 'with photo', 'other']);
+    expect(await partingStore.keys()).toEqual([]);
+    expect(Object.keys(localStorage).filter((key) => key.includes('items'))).toEqual([]);
+  },
+);
 
 test('a killed browser that brings back old entries does not bring back old items', async () => {
   await loadMapItems();
@@ -324,9 +341,7 @@ test('a thousand changes cost a few saves, and each answer covers its change', a
 test('a save that is repeated after a lost connection does not undo a later one', async () => {
   await loadMapItems();
   addMapObject({ name: 'a', ...at(1) });
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
-    throw new DOMException('The database connection is closing.', 'InvalidStateError');
-  });
+  failOneSave(new DOMException('The database connection is closing.', 'InvalidStateError'));
   await Promise.resolve();
   addMapObject({ name: 'b', ...at(2) });
   expect(await persistMapItems()).toBe(true);
@@ -360,9 +375,7 @@ test('a full storage gets room from cached tiles before a save fails', async () 
   makeRoom.connect(evict);
   await loadMapItems();
   addMapObject({ name: 'a', ...at(1) });
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
-    throw new DOMException('full', 'QuotaExceededError');
-  });
+  failOneSave(new DOMException('full', 'QuotaExceededError'));
   expect(await persistMapItems()).toBe(true);
   expect(await storedNames()).toEqual(['a']);
   expect(evict).toHaveBeenCalledOnce();

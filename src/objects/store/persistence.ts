@@ -7,7 +7,7 @@ import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
 import { showToast } from '../../ui/toasts';
 import { nudgeCloudSync, tellPluginsOfItems } from '../later-features';
-import { hasLargeChanges, leaveLargeChanges, noteChange } from './item-journal';
+import { leaveChanges, noteChange } from './item-journal';
 import { hasDamagedRecords, hasLeftChanges, putAside, readItems, writeItems } from './item-storage';
 import type { MapObject } from './map-object';
 import { announceChange, mapObjects, objectFolders, opPeriods } from './object-store';
@@ -67,8 +67,8 @@ export function loadMapItems(): Promise<void> {
 const headStart = 250;
 
 function letMapDraw(): Promise<void> {
-  // A page that is being left has no later, and photos are nowhere else yet.
-  if (globalThis.document?.hidden !== false || hasLargeChanges()) return Promise.resolve();
+  // A page that is being left has no later.
+  if (globalThis.document?.hidden !== false) return Promise.resolve();
   return new Promise((resolve) => {
     const waiting = new AbortController();
     const end = (): void => {
@@ -152,7 +152,7 @@ function catchUp(options?: { withLeft: boolean }): void {
 /** Stores at once what isn't saved yet: the page may be closing. */
 function leavePage(): void {
   flushObjectsSave();
-  leaveLargeChanges();
+  leaveChanges();
 }
 
 /** Takes over what other pages of the app save while this one is open, and what they left when they were closed. */
