@@ -19,7 +19,7 @@ async function measureWriting(page) {
     times.storage.push(await page.evaluate((size) => globalThis.archiveBench.stream(size), size));
   }
   const stream = `the same ${(size / 1e6).toFixed(0)} MB in one stream`;
-  printRatio(`Writing ${tileCount} tiles`, [median(times.app), median(times.storage)], stream, 2);
+  printRatio(`Writing ${tileCount} tiles`, [median(times.app), median(times.storage)], stream, 1.2);
 }
 
 /** What the page holds when all tiles are written: the directory, but no tiles. */

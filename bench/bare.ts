@@ -3,6 +3,7 @@ import { Map as RendererMap, setWorkerUrl } from 'maplibre-gl';
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
 import 'maplibre-gl/dist/maplibre-gl.css';
 import { services } from '../src/core/services';
+import './camera-path';
 
 setWorkerUrl(workerUrl);
 const style = await (await fetch('/styles/versatiles-eclipse.json')).json();

@@ -85,7 +85,7 @@ export async function measureItems(browser, address) {
   await empty.context().close();
 
   for (const type of ['marker', 'line', 'polygon']) {
-    printRatio(`Edited ${type} on the map`, await timeEdits(page, type), 'renderer alone', 1.5);
+    printRatio(`Edited ${type} on the map`, await timeEdits(page, type), 'renderer alone', 1.1);
   }
   printLongTasks('Opening the list', await listLongTasks(page, () => page.locator('#btnObjects').click()));
   const filter = () => page.locator('#objFilter').pressSequentially('trail 12', { delay: 150 });

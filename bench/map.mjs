@@ -17,26 +17,13 @@ function watchFirstMap() {
   });
 }
 
-/** Ten seconds of panning and zooming, the same on both pages. */
-async function moveAround() {
-  const map = globalThis._quarlMap;
-  const stops = [
-    [12, 50, 4.6],
-    [2, 44, 3.4],
-    [25, 40, 5],
-    [-3, 54, 4],
-    [8, 46, 4],
-  ];
-  for (const [lng, lat, zoom] of stops) {
-    // The renderer's own operation, which the app's map replaces with one that takes a latitude first.
-    map.easeTo({ center: [lng, lat], zoom, duration: 2000, easing: (t) => t });
-    await new Promise((resolve) => map.once('moveend', resolve));
-  }
-}
-
 async function openPage(browser, address) {
   const context = await browser.newContext({ viewport });
   const page = await context.newPage();
+  let cachedTiles = 0;
+  context.on('response', (response) => {
+    if (response.fromServiceWorker() && response.ok() && response.url().includes('/tiles/')) cachedTiles++;
+  });
   await page.addInitScript(watchFirstMap);
   await page.goto(address);
   const waitForMap = () => page.waitForFunction(() => globalThis.firstMapAt);
@@ -44,20 +31,23 @@ async function openPage(browser, address) {
   await page.evaluate(() => globalThis._quarlMap.jumpTo({ center: [8, 46], zoom: 4 }));
   await page.waitForTimeout(4000); // lets the app store this place and install its service worker
   const devtools = await context.newCDPSession(page);
-  await devtools.send('Performance.enable');
+  // The time of the thread itself: without waiting for a map drawn without a graphics card, or for other programs.
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const mainThreadTime = async () => {
     const { metrics } = await devtools.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
   };
   return {
     async measure() {
+      cachedTiles = 0;
       await page.reload();
       await waitForMap();
       const start = await page.evaluate(() => globalThis.firstMapAt);
       await page.waitForTimeout(1500);
       const before = await mainThreadTime();
-      await page.evaluate(moveAround);
-      return { start, work: (await mainThreadTime()) - before };
+      const { frames, features } = await page.evaluate(() => globalThis.moveAround());
+      if (features === 0) throw new Error(`${address} shows no tiles`);
+      return { start, work: (await mainThreadTime()) - before, frames, cachedTiles };
     },
     close: () => context.close(),
   };
@@ -67,7 +57,7 @@ const labels = {
   start: 'First complete map, from navigation',
   work: 'Main thread, ten seconds of panning and zooming',
 };
-const limits = { start: 1.25, work: 1.15 };
+const limits = { start: 1.1, work: 1.15 };
 
 export async function measureMap(browser, address) {
   const pages = {
@@ -78,10 +68,15 @@ export async function measureMap(browser, address) {
   for (let round = 0; round < rounds; round++) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
   }
+  if (results.app.some(({ cachedTiles }) => cachedTiles === 0)) {
+    throw new Error("The app's tiles didn't come by way of its service worker");
+  }
 
   for (const [key, label] of Object.entries(labels)) {
     const times = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
     printRatio(label, times, 'bare renderer', limits[key]);
   }
+  const [app, bare] = [results.app, results.bare].map((list) => median(list.map(({ frames }) => frames)));
+  console.log(`Frames drawn meanwhile: ${app}, bare renderer ${bare}`);
   for (const page of Object.values(pages)) await page.close();
 }

@@ -15,7 +15,10 @@ const address = `http://localhost:${port}`;
 /** Gives the measurements a way to the app's own functions. */
 const openApp = {
   name: 'open-app-for-bench',
-  transform: (code, id) => (id.endsWith('/src/app/main.ts') ? `${code}\nimport '/bench/items-page.ts';` : undefined),
+  transform: (code, id) =>
+    id.endsWith('/src/app/main.ts')
+      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/camera-path.ts';`
+      : undefined,
 };
 
 process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `${address}/tiles/{z}/{x}/{y}` });

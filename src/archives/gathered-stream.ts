@@ -5,6 +5,7 @@
 import { type Bytes, joinBytes } from './join-bytes';
 
 export type StorageSink = {
+  /** The bytes are the sink's to keep. */
   write(position: number, bytes: Bytes): Promise<void>;
   /** What was written becomes the file's content. */
   close(): Promise<void>;

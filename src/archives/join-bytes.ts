@@ -1,7 +1,7 @@
 export type Bytes = Uint8Array<ArrayBuffer>;
 
+/** Into memory of their own, which can be handed to a worker. */
 export function joinBytes(chunks: readonly Bytes[]): Bytes {
-  if (chunks.length === 1) return chunks[0];
   const joined = new Uint8Array(chunks.reduce((total, chunk) => total + chunk.length, 0));
   let end = 0;
   for (const chunk of chunks) {

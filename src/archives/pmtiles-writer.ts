@@ -55,10 +55,11 @@ const rootLimit = metadataStart - headerLength;
 /** Tiles whose digests are computed at the same time. */
 const batchSize = 16;
 
+const hexOfBytes = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+
 export async function sha1Hex(bytes: Bytes): Promise<string> {
-  const digest = new DataView(await crypto.subtle.digest('SHA-1', bytes));
   let text = '';
-  for (let offset = 0; offset < 20; offset += 4) text += digest.getUint32(offset).toString(16).padStart(8, '0');
+  for (const byte of new Uint8Array(await crypto.subtle.digest('SHA-1', bytes))) text += hexOfBytes[byte];
   return text;
 }
 

@@ -2,7 +2,7 @@
  * Writes private files by way of a worker: up to twice as fast as the page's own streams, and possible in browsers that
  * have none. The file comes together under another name, so that the old one stays until the new one is complete.
  */
-import { wrap } from 'comlink';
+import { transfer, wrap } from 'comlink';
 import type { StorageSink } from './gathered-stream';
 import type { PrivateFileWorker } from './private-file-worker';
 
@@ -24,7 +24,7 @@ export async function openPrivateFileWriter(folder: FileSystemDirectoryHandle, f
     throw error;
   }
   return {
-    write: (position, bytes) => writer.write(position, bytes),
+    write: (position, bytes) => writer.write(position, transfer(bytes, [bytes.buffer])),
     async close() {
       await writer.close();
       await handle.move(fileName);

@@ -6,9 +6,12 @@ import { currentMap } from '../map/map-view';
 
 const state = moduleState(() => ({ elevationLookup: undefined as ReturnType<typeof setTimeout> | undefined }));
 
+/** Changes the text that is there: a new one would cost the browser more, many times while the map moves. */
 export function showText(selector: string, text: string): void {
   const element = document.querySelector(selector);
-  if (element && element.textContent !== text) element.textContent = text;
+  if (!element || element.textContent === text) return;
+  if (element.firstChild instanceof Text) element.firstChild.data = text;
+  else element.textContent = text;
 }
 
 /** Writes the map's centre and zoom, and its elevation once the map has rested for half a second. */

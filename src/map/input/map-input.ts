@@ -16,7 +16,6 @@ import { createLongPressDetector, type LongPressDetector, type PressPoint } from
 import { handleMapClick, handleMapDoubleClick, wrapPoint } from './map-click';
 
 const saveDelay = 1500; // milliseconds
-const readoutInterval = 100;
 const sketchTools = ['line', 'polygon', 'highlight', 'buffer', 'assignment-line', 'assignment-area'];
 
 const state = moduleState(() => ({
@@ -90,7 +89,7 @@ function handleMapContextMenu({ originalEvent, lngLat }: MapMouseEvent, longPres
 }
 
 function watchCamera(map: MapView): void {
-  const readout = createThrottle(features.renderCenterReadout, readoutInterval);
+  const readout = createThrottle(features.renderCenterReadout);
   // The renderer sends `move` for every change of the camera, zooming included.
   map.on('move', () => {
     features.samplePanVelocity();

@@ -15,7 +15,6 @@ const metresPerFoot = 0.3048;
 const feetPerMile = 5280;
 const maxBarWidth = 110;
 const tickHeight = 5;
-const redrawInterval = 120; // milliseconds
 const labelFont = '600 9.5px ui-monospace, monospace';
 
 export const metersPerPixel = (zoom: number, latitude: number): number =>
@@ -48,10 +47,16 @@ export const formatScaleLabel = ({ value, unit }: ScaleBarEntry): string => `${f
 
 const state = moduleState(() => ({ ruler: undefined as CanvasRenderingContext2D | undefined }));
 
+/** The font is set once: the browser brings the styles of the whole page up to date for it. */
+function makeRuler(): CanvasRenderingContext2D {
+  const ruler = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+  ruler.font = labelFont;
+  return ruler;
+}
+
 export function measureLabelWidth(text: string): number {
   try {
-    state.ruler ??= document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
-    state.ruler.font = labelFont;
+    state.ruler ??= makeRuler();
     return Math.ceil(state.ruler.measureText(text).width);
   } catch {
     return 6 * text.length; // about the font's width
@@ -67,33 +72,42 @@ export function scaleBarPath(x: number, y: number, p1: number, p2: number): stri
 
 export function createSvgElement(name: string, attributes: Record<string, string | number>, text?: string): SVGElement {
   const element = document.createElementNS('http://www.w3.org/2000/svg', name);
-  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
+  setAttributes(element, attributes);
   if (text !== undefined) element.textContent = text;
   return element;
 }
 
-function drawScaleBars(top: ScaleBarEntry, bottom: ScaleBarEntry): SVGElement {
-  const [topLabel, bottomLabel] = [formatScaleLabel(top), formatScaleLabel(bottom)];
-  const widest = Math.max(top.px, bottom.px, measureLabelWidth(topLabel) + 3, measureLabelWidth(bottomLabel) + 3);
-  const width = 4 + Math.ceil(widest);
-  const size = { width, height: 32, viewBox: `0 0 ${width} 32`, 'aria-hidden': 'true' };
-  const d = scaleBarPath(2, 16, top.px, bottom.px);
-  const drawing = createSvgElement('svg', size);
-  drawing.append(
-    createSvgElement('path', { d, class: 'sb-halo' }),
-    createSvgElement('path', { d, class: 'sb-ink' }),
-    createSvgElement('text', { x: 5, y: 9 }, topLabel),
-    createSvgElement('text', { x: 5, y: 31 }, bottomLabel),
-  );
-  return drawing;
+function setAttributes(element: SVGElement, attributes: Record<string, string | number>): void {
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
+}
+
+/** Made once, and changed while the map moves: new elements would cost more at every step. */
+function makeDrawing() {
+  const drawing = createSvgElement('svg', { height: 32, 'aria-hidden': 'true' });
+  const bars = ['sb-halo', 'sb-ink'].map((name) => createSvgElement('path', { class: name }));
+  const labels = [9, 31].map((y) => createSvgElement('text', { x: 5, y }, ''));
+  drawing.append(...bars, ...labels);
+  return {
+    drawing,
+    show(top: ScaleBarEntry, bottom: ScaleBarEntry): void {
+      const texts = [top, bottom].map(formatScaleLabel);
+      const width = 4 + Math.ceil(Math.max(top.px, bottom.px, ...texts.map((text) => measureLabelWidth(text) + 3)));
+      setAttributes(drawing, { width, viewBox: `0 0 ${width} 32` });
+      for (const bar of bars) bar.setAttribute('d', scaleBarPath(2, 16, top.px, bottom.px));
+      for (const [index, text] of texts.entries()) {
+        if (labels[index].textContent !== text) labels[index].textContent = text;
+      }
+    },
+  };
 }
 
 export class ScaleBarControl implements IControl {
   #map: RendererMap | null = null;
   #element: HTMLElement | null = null;
   #drawnKey = '';
+  #bars: ReturnType<typeof makeDrawing> | null = null;
   readonly #isMetric: () => boolean;
-  readonly #redraw = createThrottle(() => this.#draw(), redrawInterval);
+  readonly #redraw = createThrottle(() => this.#draw());
 
   constructor({ metric = () => false }: { metric?: () => boolean } = {}) {
     this.#isMetric = metric;
@@ -104,6 +118,8 @@ export class ScaleBarControl implements IControl {
     this.#element = document.createElement('div');
     this.#element.className = 'maplibregl-ctrl maplibregl-ctrl-scale quarl-scalebar';
     this.#element.setAttribute('role', 'img');
+    this.#bars = makeDrawing();
+    this.#element.append(this.#bars.drawing);
     map.on('move', this.#redraw.request);
     map.on('moveend', this.update);
     map.on('resize', this.update);
@@ -135,8 +151,11 @@ export class ScaleBarControl implements IControl {
     const drawnKey = [isMetric, ...key].join('|');
     if (drawnKey === this.#drawnKey) return;
     this.#drawnKey = drawnKey;
-    this.#element.replaceChildren(isMetric ? drawScaleBars(metric, imperial) : drawScaleBars(imperial, metric));
-    this.#element.title = `${formatScaleLabel(metric)} · ${formatScaleLabel(imperial)}`;
+    if (isMetric) this.#bars?.show(metric, imperial);
+    else this.#bars?.show(imperial, metric);
+    const title = `${formatScaleLabel(metric)} · ${formatScaleLabel(imperial)}`;
+    if (this.#element.title === title) return;
+    this.#element.title = title;
     this.#element.ariaLabel = translateText('Scale: {trim} {unit}, {trim2} {unit2}', {
       trim: formatScaleNumber(metric.value),
       unit: metric.unit,

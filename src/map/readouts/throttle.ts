@@ -1,7 +1,10 @@
-/** Limits how often something is drawn while the map moves. */
+/** Limits how often a readout is drawn while the map moves. */
+
+/** In ms. All readouts have the same, and so change in the same frames: the browser then lays the page out less often. */
+const interval = 120;
 
 /** Requests run at once after a pause of the interval, else at its end. */
-export function createThrottle(run: () => void, interval: number) {
+export function createThrottle(run: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastRun = Number.NEGATIVE_INFINITY;
 

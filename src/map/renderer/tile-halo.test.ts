@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeHaloPad, haloTiers } from './tile-halo';
+import { computeHaloPad, haloTiers, isNearView } from './tile-halo';
 
 const desktop = { width: 1000, height: 800, zoom: 10, ...haloTiers.full };
 
@@ -14,4 +14,20 @@ test.each([
   ['a halo that is off', { ...desktop, frac: 0 }, { x: 0, y: 0 }],
 ])('the halo of %s', (_, view, pad) => {
   expect(computeHaloPad(view)).toEqual(pad);
+});
+
+test('tiles are drawn when they lie on the screen or close beside it', () => {
+  // Zoom 2 with the middle of the world on a screen of 512 × 512 pixels: two tiles of zoom 3 each way.
+  const mercatorMatrix = [8, 0, 0, 0, 0, -8, 0, 0, 0, 0, 1, 0, -4, 4, 0, 1];
+  const view = { width: 512, height: 512, mercatorMatrix };
+  const listColumns = (y: number, wrap = 0) =>
+    [0, 1, 2, 3, 4, 5, 6, 7].filter((x) => isNearView(view, { wrap, canonical: { z: 3, x, y } }));
+  expect([1, 2, 3, 4, 5].map((y) => listColumns(y))).toEqual([
+    [],
+    [2, 3, 4, 5],
+    [2, 3, 4, 5],
+    [2, 3, 4, 5],
+    [2, 3, 4, 5],
+  ]);
+  expect(listColumns(3, 1)).toEqual([]);
 });

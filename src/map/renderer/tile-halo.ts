@@ -1,7 +1,9 @@
 /**
  * Loads the tiles around the view as well, so that panning shows no blank edge: the renderer chooses its tiles for a
- * larger screen than it draws. Reaches into the renderer, like `renderer-internals`.
+ * larger screen than it draws. It would also draw them all, which is kept to those near the view. Reaches into the
+ * renderer, like `renderer-internals`.
  */
+import type { TileAddress } from '../../archives/tile-maths';
 import { getDeviceProfile } from '../../core/device-profile';
 import { moduleState } from '../../core/module-state';
 import { currentMap, type MapView } from '../map-view';
@@ -21,11 +23,21 @@ export const haloTiers = {
 
 const tierLifetime = 2000; // ms
 
+/** Labels of tiles beside the view reach into it from this far, in pixels. */
+const labelReach = 128;
+
 type Size = { width: number; height: number };
-type Style = { _updateSources?(camera: Size, ...rest: unknown[]): void };
+/** Without a matrix, the map is drawn as a globe. The matrix takes places on the flat world, from 0 to 1, to the screen. */
+type Camera = Size & { mercatorMatrix?: ArrayLike<number> };
+type TileId = { wrap: number; canonical: TileAddress };
+type TileManager = { getVisibleCoordinates?(isSymbolLayer?: boolean): TileId[] };
+type Style = {
+  tileManagers: Record<string, TileManager>;
+  _updateSources?(camera: Camera, ...rest: unknown[]): void;
+};
 type Internals = {
   style?: Style;
-  _camera: { renderedState: object; _projectState(state: object): Size };
+  _camera: { renderedState: object; _projectState(state: object): Camera };
 };
 
 const state = moduleState(() => ({
@@ -58,6 +70,27 @@ export function computeHaloPad(view: {
   };
 }
 
+/** Whether the ground of a tile lies on the screen or close beside it. */
+export function isNearView({ width, height, mercatorMatrix: matrix }: Camera, { wrap, canonical }: TileId): boolean {
+  if (!matrix) return true;
+  const { z, x, y } = canonical;
+  const corners = [0, 1, 2, 3].map((corner) => {
+    const east = (x + (corner & 1)) / 2 ** z + wrap;
+    const south = (y + (corner >> 1)) / 2 ** z;
+    const project = (row: number) => matrix[row] * east + matrix[row + 4] * south + matrix[row + 12];
+    return { x: project(0), y: project(1), edge: project(3) };
+  });
+  const reachX = 1 + (2 * labelReach) / width;
+  const reachY = 1 + (2 * labelReach) / height;
+  // A tile is out of view when all of it lies beyond one edge.
+  return !(
+    corners.every(({ x, edge }) => x > edge * reachX) ||
+    corners.every(({ x, edge }) => x < -edge * reachX) ||
+    corners.every(({ y, edge }) => y > edge * reachY) ||
+    corners.every(({ y, edge }) => y < -edge * reachY)
+  );
+}
+
 /** Returns what ends it. */
 export function installTileHalo(
   map: MapView | null,
@@ -67,9 +100,10 @@ export function installTileHalo(
   const internals = map as unknown as Internals;
   let isInstalled = true;
   let isFirstViewDrawn = false; // its own tiles come first
+  let drawnView: Camera | null = null;
   let told = '';
 
-  const enlarge = (camera: Size): Size => {
+  const enlarge = (camera: Camera): Camera => {
     if (!isInstalled || !isFirstViewDrawn) return camera;
     const { frac, minPx } = readTier(getTier);
     const { width, height } = camera;
@@ -93,9 +127,23 @@ export function installTileHalo(
     if (!style || state.wrapped.has(style)) return Boolean(style);
     const updateSources = style._updateSources;
     if (typeof updateSources !== 'function') return false;
-    style._updateSources = (camera, ...rest) => updateSources.call(style, enlarge(camera), ...rest);
+    style._updateSources = (camera, ...rest) => {
+      drawnView = isInstalled ? camera : null;
+      Object.values(style.tileManagers).forEach(drawNearTilesOnly);
+      updateSources.call(style, enlarge(camera), ...rest);
+    };
     state.wrapped.add(style);
     return true;
+  };
+
+  const drawNearTilesOnly = (manager: TileManager): void => {
+    const listTiles = manager.getVisibleCoordinates;
+    if (!listTiles || Object.hasOwn(manager, 'getVisibleCoordinates')) return;
+    manager.getVisibleCoordinates = (isSymbolLayer) => {
+      const tiles = listTiles.call(manager, isSymbolLayer);
+      // Mountains show from further away.
+      return drawnView && !map.getTerrain() ? tiles.filter((tile) => isNearView(drawnView as Camera, tile)) : tiles;
+    };
   };
 
   map.once('idle', () => {
