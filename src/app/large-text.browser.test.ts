@@ -17,8 +17,12 @@ function isReadable(label: HTMLElement): boolean {
   return lines <= label.textContent.split(' ').length && label.scrollWidth <= label.clientWidth;
 }
 
-test.each([390, 360])('text of twice the size is readable on tabs and tools %i px wide', async (width) => {
-  await page.viewport(width, 844);
+test.each([
+  [390, 844],
+  [360, 640],
+  [844, 390],
+])('text of twice the size is readable on tabs and tools, %i × %i', async (width, height) => {
+  await page.viewport(width, height);
   showPageFrame();
   document.documentElement.style.fontSize = '200%';
   document.getElementById('addObjMenu')?.classList.add('open');
