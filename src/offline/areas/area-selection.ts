@@ -7,6 +7,7 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { coveredEdges } from '../../map/camera/free-view';
 import { currentMap, type MapView } from '../../map/map-view';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { isDialogOpen, qConfirm } from '../../ui/dialogs';
@@ -87,19 +88,12 @@ function showWholeSelection(map: MapView): void {
   const area = selectedArea();
   const panel = document.getElementById('areaSelectPanel');
   if (!area || !panel) return;
-  const { clientWidth: width, clientHeight: height } = map.getContainer();
-  const { left: mapLeft } = map.getContainer().getBoundingClientRect();
-  const { offsetLeft, offsetWidth, offsetHeight } = panel; // where it will be once it has slid in
-  const isBelow = offsetWidth > width * 0.9;
+  const covered = coveredEdges([panel]);
   // At the edges are readouts, the map's buttons and the navigation; a panel below covers the last two.
-  const padding = isBelow
-    ? { top: 72, right: 40, bottom: 40, left: 40 }
-    : { top: 72, right: 88, bottom: 104, left: 40 };
-  const left = offsetLeft - mapLeft;
-  if (isBelow) padding.bottom += offsetHeight;
-  else if (left < width / 2) padding.left += left + offsetWidth;
-  else padding.right += width - left;
-  if (padding.top + padding.bottom > height * 0.8) return; // a phone held sideways
+  const padding =
+    covered.bottom > 0 ? { top: 72, right: 40, bottom: 40, left: 40 } : { top: 72, right: 88, bottom: 104, left: 40 };
+  for (const edge of ['top', 'bottom', 'left', 'right'] as const) padding[edge] += covered[edge];
+  if (padding.top + padding.bottom > map.getContainer().clientHeight * 0.8) return; // a phone held sideways
   const corners: [number, number][] = [
     [area.minLat, area.minLon],
     [area.maxLat, area.maxLon],
