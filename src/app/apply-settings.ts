@@ -15,7 +15,6 @@ import {
   accentKey,
   applyAccent,
   applyBrightness,
-  applyNightMode,
   applyTheme,
   isAccent,
   mapBrightness,
@@ -31,7 +30,7 @@ import { renderLanguageMenu, watchLanguageMenu } from './language-menu';
 import * as features from './later-features';
 import { restoreOverlays, restoreTerrainOverlays } from './restore-overlays';
 import { oneOf, showText, showTick, showValue } from './settings-controls';
-import { showCrosshair, showDensity, showGloveMode, showMapMode } from './settings-look';
+import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
 import './design/map-filters.css';
 
 function showUnits(): void {
@@ -133,7 +132,7 @@ const steps = [
   showAccent,
   showMapChoices,
   showOtherChoices,
-  applyNightMode,
+  showNightMode,
   restoreOverlays,
   restoreTerrainOverlays,
   restoreBasemap,

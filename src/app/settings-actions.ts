@@ -1,5 +1,4 @@
 /** The page actions that change a setting: each stores it, shows what follows from it and saves. */
-
 import { angleUnitNames, areaUnitChoices, coordFormats, northReferenceNames } from '../core/geo/units';
 import { getLocalePreference, setLocale, translateText } from '../core/i18n/translation';
 import { type Settings, settings } from '../core/settings/settings';
@@ -13,14 +12,14 @@ import { scaleControl } from '../map/readouts/scale-bar';
 import { archiveIdOf } from '../map/styles/basemap-style';
 import { applyLabelSize, applyLabelVisibility, objectLabelSize } from '../objects/layers/item-labels';
 import { renderCenterReadout } from '../shell/center-readout';
-import { applyBrightness, applyNightMode, applyTheme, mapBrightness, normalizeTheme, themeKey } from '../ui/appearance';
+import { applyBrightness, applyTheme, mapBrightness, normalizeTheme, themeKey } from '../ui/appearance';
 import { applyDisplayPrefs } from '../ui/display-prefs';
 import { setKeepAwake } from '../ui/keep-awake';
 import { showToast } from '../ui/toasts';
 import { setAccent } from './accent-swatches';
 import * as features from './later-features';
 import { oneOf, showText, showValue } from './settings-controls';
-import { showCrosshair, showDensity, showGloveMode, showMapMode } from './settings-look';
+import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
 
 /** Switches pass true or false, selects "on" or "off". */
 const isOn = (value: unknown): boolean => value !== 'off' && Boolean(value);
@@ -127,11 +126,11 @@ export const settingsActions = {
   setBearingUnit: (unit: string) => change({ bearingUnit: oneOf(angleUnitNames, unit, 'deg') }, refreshGpsOverlays),
   setNorthRef: (north: string) => change({ northRef: oneOf(northReferenceNames, north, 'true') }, refreshGpsOverlays),
 
-  setNightMode: (nightMode: Settings['nightMode']) => change({ nightMode }, applyNightMode),
+  setNightMode: (nightMode: Settings['nightMode']) => change({ nightMode }, showNightMode),
   cycleNightMode() {
     const nightMode = next<Settings['nightMode']>(['off', 'on', 'red'], settings.nightMode);
     showValue('nightModeSelect', nightMode);
-    change({ nightMode }, applyNightMode);
+    change({ nightMode }, showNightMode);
   },
   setAppLanguage,
   setTheme,

@@ -1,7 +1,15 @@
 /** Settings that are shown by an attribute or a class of the page: start-up and the setters both call these. */
 
 import { settings } from '../core/settings/settings';
+import { currentMap } from '../map/map-view';
+import { applyNightShade } from '../map/styles/night-shade';
+import { applyNightMode } from '../ui/appearance';
 import { showChosen, showValue } from './settings-controls';
+
+export function showNightMode(): void {
+  applyNightMode();
+  applyNightShade(currentMap());
+}
 
 export function showMapMode(): void {
   document.documentElement.dataset.mode = settings.mapMode;

@@ -25,6 +25,7 @@ import { transformMapRequest } from './renderer/request-transform';
 import { installAppTileHalo } from './renderer/tile-halo';
 import { registerMapProtocols } from './renderer/url-schemes';
 import { buildBasemapStyle } from './styles/basemap-style';
+import { applyNightShade } from './styles/night-shade';
 import { stripTerrainFromStyle } from './styles/resolve-style';
 import { reapplyMapState } from './styles/restore-map-state';
 
@@ -47,6 +48,7 @@ export function createMapView(centre: PointInput, zoom = 4): void {
   watchWebglContext(map, 'gl-map');
   setTimeout(() => map === currentMap() && map.invalidateSize(), 60);
   map.addControl(scaleControl, 'bottom-left');
+  map.on('style.load', () => applyNightShade(map));
   completeWhenReady(map);
   installMapInput(map);
   try {

@@ -19,8 +19,13 @@ export function resolveTheme(theme: unknown): 'dark' | 'light' {
   return darkScheme().matches ? 'dark' : 'light';
 }
 
-/** The colour of the browser's own bars. */
-export const themeBrowserColor = (theme: 'dark' | 'light'): string => (theme === 'light' ? '#ffffff' : '#0a0a0a');
+/** The browser's own bars have the colour of the page: the night modes are dark in every theme. */
+function colorBrowserBars(): void {
+  const { theme, nightmode } = document.documentElement.dataset;
+  const dayColor = theme === 'light' ? '#ffffff' : '#0a0a0a';
+  const color = { on: '#050606', red: '#080000' }[nightmode ?? ''] ?? dayColor;
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
+}
 
 export function applyTheme(preference: unknown): void {
   const theme = resolveTheme(preference);
@@ -29,7 +34,7 @@ export function applyTheme(preference: unknown): void {
   // Older versions of the page left these.
   root.removeAttribute('data-surface');
   root.removeAttribute('data-glass-tier');
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', themeBrowserColor(theme));
+  colorBrowserBars();
 }
 
 export function watchSystemTheme(): void {
@@ -90,6 +95,7 @@ function resolveNightMode(): 'off' | 'on' | 'red' {
 export function applyNightMode(): void {
   const mode = resolveNightMode();
   document.documentElement.dataset.nightmode = mode;
+  colorBrowserBars();
   const button = document.querySelector('.layers-icon-row [data-click="cycleNightMode"]');
   button?.classList.toggle('nm-on', mode === 'on');
   button?.classList.toggle('nm-red', mode === 'red');

@@ -1,4 +1,5 @@
-import { expect, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
+import { addMarker, answerWithTile, chooseBasemap, openApp } from './steps';
 
 const pairs = [
   ['--ui-text', '--ui-panel'],
@@ -49,4 +50,38 @@ test('text has a contrast of 4.5:1 or more in every theme, night mode and accent
     return found;
   }, pairs);
   expect(poor).toEqual([]);
+});
+
+const whiteTile = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAsTj2FAAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+/** What the screen shows at the middle of the map, where the new marker is, and beside it: red, green, blue. */
+async function readMiddle(page: Page): Promise<{ marker: number[]; map: number[] }> {
+  const picture = (await page.screenshot({ clip: { x: 380, y: 230, width: 60, height: 40 } })).toString('base64');
+  return page.evaluate(async (data) => {
+    const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
+    const canvas = new OffscreenCanvas(60, 40).getContext('2d');
+    canvas?.drawImage(image, 0, 0);
+    const read = (x: number, y: number) => [...(canvas?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3);
+    return { marker: read(20, 20), map: read(55, 5) };
+  }, picture);
+}
+
+test('red night mode turns a white map dark red, and leaves its items light', async ({ page, context }) => {
+  await context.route(/tile\.openstreetmap\.org/, (route) => answerWithTile(route, whiteTile));
+  await openApp(page);
+  await chooseBasemap(page, 'OpenStreetMap', 'osm');
+  await page.keyboard.press('Escape');
+  await addMarker(page, 'Camp');
+  await page.evaluate('setShowCrosshair(false)');
+  await expect.poll(async () => (await readMiddle(page)).map).toEqual([255, 255, 255]);
+
+  await page.evaluate('setNightMode("red")');
+  await expect.poll(async () => (await readMiddle(page)).map[0]).toBeLessThan(120);
+  const { marker, map } = await readMiddle(page);
+  for (const [red, green, blue] of [marker, map]) expect(red).toBeGreaterThan(3 * Math.max(green, blue));
+  expect(marker[0]).toBeGreaterThan(1.8 * map[0]);
+  await expect(page.locator('meta[name="theme-color"]')).toHaveAttribute('content', '#080000');
 });

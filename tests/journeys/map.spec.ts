@@ -38,3 +38,21 @@ test('the chosen basemap and the place are there at the next start', async ({ pa
   expect(await page.evaluate('__quarlBaseKey()')).toBe('vector:vt-graybeard');
   expect(await readPlace()).toEqual(place);
 });
+
+test('the map says where it has no more than an overview, and where it has nothing', async ({ page, context }) => {
+  await page.goto('/');
+  await expectDrawn(page, 'boundary-country');
+  const note = page.locator('#missingDetail');
+  await expect(note).toBeEmpty();
+  await page.evaluate('_quarlMap.jumpTo({ center: [8.5, 47.3], zoom: 9 })');
+  await expect(note).toHaveText('Overview only, without detail');
+  const headers = { 'Access-Control-Allow-Origin': '*' };
+  await context.route('https://tiles.versatiles.org/**', (route) => route.fulfill({ status: 404, headers }));
+  await expect(note).toBeEmpty(); // the service is back, and has nothing to draw here
+
+  await chooseBasemap(page, 'OpenTopoMap', 'topo');
+  await page.keyboard.press('Escape');
+  await expect(note).toContainText('No map is saved here.');
+  await note.getByRole('button').click();
+  await expect(page.locator('#basePickerSheet')).toBeVisible();
+});

@@ -6,6 +6,7 @@ import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-
 import { topLayerOrder } from '../drawing/top-layers';
 import { currentMap, type LayerFacade, type MapView } from '../map-view';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
+import { nightShade } from '../styles/night-shade';
 import { activeOverlays } from './active-overlays';
 import { opacityPaint, setLayerOpacityByType } from './layer-opacity';
 import { describeOverlay, type OverlayDrawing } from './overlay-drawing';
@@ -42,7 +43,7 @@ function renderOverlayLayers(map: MapView): void {
     runForOverlay(key, () => drawOverlay(map, drawing, layer.getOpacity(), before.get(key)));
     if ('_isGeoJsonOverlay' in layer) layer._applyOpacity = syncOverlays;
   }
-  const lowestTopLayer = map.getLayersOrder().find((id) => topLayerOrder.includes(id));
+  const lowestTopLayer = map.getLayersOrder().find((id) => id === nightShade || topLayerOrder.includes(id));
   placeLayers(map, [...drawings.values()].flatMap(layerIds), lowestTopLayer);
   _syncRasterFadeDurations();
 }

@@ -60,6 +60,8 @@ test('the catalogue lists the groups of the select by their short names, saved m
     label: 'PMTiles — base',
     items: [{ id: 'bm:archive:a1', label: 'USGS Topo · Tetons', icon: 'offline_tiles', tags: ['offline'] }],
   });
+  const tagged = catalog.slice(0, -1).flatMap(({ items }) => items.filter(({ tags }) => tags.includes('offline')));
+  expect(tagged).toEqual([]);
 });
 
 test('a search leaves the groups with a matching layer', () => {

@@ -59,7 +59,7 @@ export function buildLayerCatalog(): LayerCatalogGroup[] {
       id: `bm:${key}`,
       label,
       icon: baseIcon(key),
-      tags: /^(vector|archive):/.test(key) ? (['offline'] as const).slice() : [],
+      tags: key.startsWith('archive:') ? (['offline'] as const).slice() : [],
     })),
   }));
   const toGroup = (prefix: string, label: string, { items }: MenuGroup): LayerCatalogGroup => ({

@@ -8,6 +8,7 @@ import {
   renderAttributionButton,
   scheduleAttributionRefresh,
 } from './attribution';
+import { showMissingDetail } from './missing-detail';
 import './map-readouts.css';
 
 export function installMapReadouts(): void {
@@ -19,6 +20,7 @@ export function installMapReadouts(): void {
   onMapRotated();
   map.on('styledata', scheduleAttributionRefresh);
   map.on('moveend', refreshGoogleAttribution);
+  map.on('idle', showMissingDetail);
 }
 
 function placeZoomReadout(): void {

@@ -2,20 +2,22 @@
  * Settings of the renderer that it doesn't offer: this module and the tile halo are the only ones that reach into it.
  * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
  */
+import { MercatorCoordinate } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
 import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
 import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
 import { rasterFadeMs } from './raster-tile-size';
+import { worldFileMaxZoom, worldFileTag } from './world-tile-source';
 
-type Tile = { state: string; tileID: { canonical: TileAddress } };
+type Tile = { state: string; etag?: string; tileID: { canonical: TileAddress }; hasData(): boolean };
 
 type TileManager = {
   _inViewTiles: { getAllIds(): string[]; getTileById(id: string): Tile };
   _outOfViewCache: { filter(keep: (tile: Tile) => boolean): void };
   _reloadTile(id: string, state: 'loading' | 'expired'): Promise<void>;
   constructor: { maxOverzooming?: unknown };
-  getSource?(): { type?: string };
+  getSource?(): { type?: string; maxzoom?: number };
   setRasterFadeDuration?(ms: number): void;
 };
 
@@ -54,18 +56,44 @@ export function attemptThreeTimes(
 export function reloadTiles(
   map: MapView,
   sourceId: string,
-  isWanted: (address: TileAddress, hasFailed: boolean) => boolean,
+  isWanted: (address: TileAddress, isMissing: boolean) => boolean,
 ): void {
   const manager = internalsOf(map).style?.tileManagers?.[sourceId];
   if (!manager) return;
   const hasFailed = (tile: Tile) => tile.state === 'errored';
-  const isAsked = (tile: Tile) => isWanted(tile.tileID.canonical, hasFailed(tile));
+  const isMissing = (tile: Tile) => hasFailed(tile) || tile.etag === worldFileTag;
+  const isAsked = (tile: Tile) => isWanted(tile.tileID.canonical, isMissing(tile));
   manager._outOfViewCache.filter((tile) => !isAsked(tile));
   for (const id of manager._inViewTiles.getAllIds()) {
     const tile = manager._inViewTiles.getTileById(id);
     // An expired tile goes on being drawn, which takes one that has arrived before.
     if (isAsked(tile)) void manager._reloadTile(id, hasFailed(tile) ? 'loading' : 'expired');
   }
+}
+
+/**
+ * The zoom of the finest tile that the basemap shows at the middle of the map, and of the finest that it could have there.
+ * Null without any tile.
+ */
+export function measureDetail(map: MapView): { drawn: number; possible: number } | null {
+  const { x, y } = MercatorCoordinate.fromLngLat(map.getCenter().wrap());
+  const isInMiddle = (tile: TileAddress) =>
+    Math.floor(x * 2 ** tile.z) === tile.x && Math.floor(y * 2 ** tile.z) === tile.y;
+  const detail = { drawn: -1, possible: 0 };
+  for (const [id, manager] of Object.entries(internalsOf(map).style?.tileManagers ?? {})) {
+    const { type = '', maxzoom = 0 } = manager.getSource?.() ?? {};
+    if (id.startsWith('gl-ov-') || !['vector', 'raster'].includes(type)) continue;
+    detail.possible = Math.max(detail.possible, maxzoom);
+    for (const tileId of manager._inViewTiles.getAllIds()) {
+      const tile = manager._inViewTiles.getTileById(tileId);
+      const { canonical } = tile.tileID;
+      if (!tile.hasData() || !isInMiddle(canonical)) continue;
+      // The renderer cuts tiles that aren't there out of coarser ones.
+      const z = tile.etag === worldFileTag ? Math.min(canonical.z, worldFileMaxZoom) : canonical.z;
+      detail.drawn = Math.max(detail.drawn, z);
+    }
+  }
+  return detail.drawn < 0 ? null : detail;
 }
 
 /** How many zoom levels of tiles may stand in while others load, so that zooming out shows no blank map. */

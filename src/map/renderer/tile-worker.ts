@@ -19,6 +19,4 @@ scope.worker ??= new RendererWorker(self); // exists already; a module without a
 const reportServiceReturn = (): void =>
   void scope.makeRequest({ url: `${serviceReturnScheme}://`, type: 'json' }, new AbortController());
 
-scope.addProtocol(worldTileScheme, async ({ url }, { signal }) => ({
-  data: await fetchWorldTile(url, signal, reportServiceReturn),
-}));
+scope.addProtocol(worldTileScheme, ({ url }, { signal }) => fetchWorldTile(url, signal, reportServiceReturn));

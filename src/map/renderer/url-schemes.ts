@@ -9,7 +9,7 @@ import { currentMap } from '../map-view';
 import { translateStyleLabels } from '../styles/label-language';
 import { reloadTiles } from './renderer-internals';
 import { fetchWmsTile } from './wms-tiles';
-import { serviceReturnScheme, worldFileMaxZoom, worldTileScheme } from './world-tile-source';
+import { serviceReturnScheme, worldTileScheme } from './world-tile-source';
 
 const appStyleScheme = 'quarlstyle';
 const styleTimeLimit = 15_000;
@@ -90,6 +90,6 @@ function reloadWorldTiles(): void {
   for (const [id, source] of Object.entries(map?.getStyle()?.sources ?? {})) {
     const isWorld =
       source.type === 'vector' && source.tiles?.some((address) => address.startsWith(`${worldTileScheme}:`));
-    if (map && isWorld) reloadTiles(map, id, ({ z }, hasFailed) => hasFailed || z <= worldFileMaxZoom);
+    if (map && isWorld) reloadTiles(map, id, (_, isMissing) => isMissing);
   }
 }

@@ -8,3 +8,5 @@ export const serviceReturnScheme = 'quarl-shortbread-returned';
 
 /** Of the coarse world map that comes with the app. */
 export const worldFileMaxZoom = 5;
+/** Marks its tiles, also those that the renderer cuts out of them for higher zooms. */
+export const worldFileTag = 'world-file';

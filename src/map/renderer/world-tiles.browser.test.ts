@@ -4,8 +4,8 @@ import { fetchWorldTile } from './world-tiles';
 
 const service = vi.fn<() => Promise<Response>>();
 const serviceReturns = vi.fn();
-const fetchTile = (address: string, signal = new AbortController().signal) =>
-  fetchWorldTile(`quarl-shortbread://${address}|https://tiles.test/${address}`, signal, serviceReturns);
+const fetchTile = async (address: string, signal = new AbortController().signal) =>
+  (await fetchWorldTile(`quarl-shortbread://${address}|https://tiles.test/${address}`, signal, serviceReturns)).data;
 const unreachable = () => Promise.reject(new TypeError('Failed to fetch'));
 const answer =
   (body: string, status = 200) =>

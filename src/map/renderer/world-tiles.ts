@@ -5,7 +5,7 @@
 import type { PMTiles } from 'pmtiles';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { worldFileMaxZoom, worldTileScheme } from './world-tile-source';
+import { worldFileMaxZoom, worldFileTag, worldTileScheme } from './world-tile-source';
 
 const worldFile = '/data/world.pmtiles';
 const answerLimit = 5000; // ms until the service begins to answer
@@ -28,18 +28,18 @@ export async function fetchWorldTile(
   url: string,
   signal: AbortSignal,
   onServiceReturn: () => void,
-): Promise<ArrayBuffer> {
+): Promise<{ data: ArrayBuffer; etag?: string }> {
   const [address, serviceUrl] = url.slice(`${worldTileScheme}://`.length).split('|');
   if (serviceUrl) {
     const tile = await fetchServiceTile(serviceUrl, signal);
-    if (tile) return tile;
+    if (tile) return { data: tile };
     probeService(serviceUrl, onServiceReturn);
   }
   const [z, x, y] = address.split('/').map(Number);
   if (z > worldFileMaxZoom) throw tileError(404);
   state.world ??= openWorldFile();
   const tile = await (await state.world).getZxy(z, x, y);
-  return tile?.data ?? new ArrayBuffer(0);
+  return { data: tile?.data ?? new ArrayBuffer(0), etag: worldFileTag };
 }
 
 /** Null when neither the service nor the service worker's cache has an answer. */
