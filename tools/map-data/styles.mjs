@@ -20,7 +20,37 @@ function makeShortbreadStyle(buildStyle) {
     tiles: ['/tiles'],
   });
   style.sources['versatiles-shortbread'].tiles = [shortbreadTiles];
-  return JSON.parse(JSON.stringify(style).replaceAll(placeholderOrigin, ''));
+  const { layers, ...rest } = JSON.parse(JSON.stringify(style).replaceAll(placeholderOrigin, ''));
+  return { ...rest, layers: layers.map(showEarlier) };
+}
+
+/** The package keeps the map nearly empty up to zoom 7, which is all that there is without a network. */
+const earlierLines = {
+  'water-river': [
+    [3, 0],
+    [4, 1],
+    [8, 1.6],
+  ],
+  'boundary-state': [
+    [3, 0],
+    [4, 0.6],
+  ],
+};
+const earlierLabels = {
+  'label-boundary-state': 4,
+  'label-place-capital': 4,
+  'label-place-statecapital': 4,
+  'label-place-city': 4,
+  'label-place-town': 7,
+};
+
+function showEarlier(layer) {
+  if (layer.id in earlierLabels) return { ...layer, minzoom: earlierLabels[layer.id] };
+  const early = earlierLines[layer.id];
+  const stops = layer.paint?.['line-width']?.stops; // one theme leaves rivers out
+  if (!early || !stops) return layer;
+  const later = stops.filter(([, width]) => width > 0);
+  return { ...layer, paint: { ...layer.paint, 'line-width': { stops: [...early, ...later] } } };
 }
 
 /** The app chooses projection and sky itself, and has no use for the empty layers that mark places in the stack. */

@@ -17,6 +17,7 @@ const maxZoom = 5;
 const extent = 4096;
 /** Hectares. Up to zoom 4, names such as Monaco's would only hide those of their neighbours. */
 const tinyCountry = 100_000;
+const largeCity = 300_000;
 
 const makeFeature = (type, coordinates, properties = {}) => ({
   type: 'Feature',
@@ -43,21 +44,28 @@ function makeLayers() {
     },
     water_lines: {
       features: rivers.map(({ type, coordinates }) => makeFeature(type, coordinates, { kind: 'river' })),
-      minZoom: () => 5,
+      minZoom: () => 3,
     },
     boundaries: {
       features: [
         makeFeature(countryBorders.type, countryBorders.coordinates, { admin_level: 2 }),
         makeFeature(stateBorders.type, stateBorders.coordinates, { admin_level: 4 }),
       ],
-      minZoom: ({ admin_level }) => (admin_level === 2 ? 1 : 5),
+      minZoom: ({ admin_level }) => (admin_level === 2 ? 1 : 3),
     },
     boundary_labels: {
       features: [...labelCountries(atlas), ...labelStates(atlas)],
-      minZoom: ({ admin_level, way_area }) => (admin_level === 4 || way_area < tinyCountry ? 5 : 2),
+      minZoom: ({ admin_level, way_area }) => {
+        if (admin_level === 4) return 4;
+        return way_area < tinyCountry ? 5 : 2;
+      },
       buffer: 0,
     },
-    place_labels: { features: labelPlaces(), minZoom: ({ kind }) => (kind === 'capital' ? 4 : 5), buffer: 0 },
+    place_labels: {
+      features: labelPlaces(),
+      minZoom: ({ kind, population }) => (kind === 'capital' || population >= largeCity ? 4 : 5),
+      buffer: 0,
+    },
   };
 }
 
