@@ -17,7 +17,7 @@ export const TILE_CACHES = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CH
 export const DOWNLOAD_CACHE_PREFIX = 'quarlith-dl-';
 
 /**
- * Ends the address of what the page stores itself, so that the service worker keeps no second copy. Servers never see
+ * Ends the address of what the page stores itself, and which the service worker therefore leaves alone. Servers never see
  * it, and caches don't tell addresses apart by it.
  */
 export const STORED_BY_PAGE = '#stored-by-page';

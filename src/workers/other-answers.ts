@@ -3,7 +3,7 @@ import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
 import { findKept, findKeptAnywhere, keep, mayKeep } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
-import { isStoredByPage } from './stored-tiles';
+import { tileStorePaused } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
 import { worker } from './worker-scope';
 
@@ -78,7 +78,7 @@ export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive
   const url = new URL(request.url);
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
   try {
-    if (!isWorthKeeping || isStoredByPage(request)) return await fetch(request);
+    if (!isWorthKeeping || tileStorePaused()) return await fetch(request);
     return await fetchAndKeep(request, CACHE_NAME, keepAlive);
   } catch {
     return (isWorthKeeping ? await findKeptAnywhere(request) : undefined) ?? offline('');

@@ -57,7 +57,6 @@ test.each([
 test.each([
   ['the app’s page, which belongs to the scripts installed with it', `${origin}/`, {}, {}],
   ['what was asked for with `no-store`, as keyed map providers are', tile, { cache: 'no-store' }, {}],
-  ['a tile that the page stores itself', tile + STORED_BY_PAGE, {}, {}],
   ['what was asked for with a sign-in', `${origin}/api/me`, { headers: { Authorization: 'x' } }, {}],
   ['an endless stream', `${origin}/events`, {}, { headers: { 'Content-Type': 'text/event-stream' } }],
   ['part of a file', 'https://example.test/video', {}, { status: 206 }],
@@ -75,6 +74,7 @@ test.each([
 
 test.each([
   ['a posted message', `${origin}/api`, { method: 'POST' }],
+  ['a tile that the page stores itself', tile + STORED_BY_PAGE, {}],
   ['a local route of a shell', `${origin}/__chrome/events`, {}],
 ])('%s is left to the browser', (_, url, options) => {
   expect(answerRequest(new Request(url, options), () => {})).toBeUndefined();

@@ -1,4 +1,5 @@
 /** Chooses who answers a request: the first kind that fits decides. */
+import { STORED_BY_PAGE } from '../core/tile-caches';
 import {
   answerBundledAsset,
   answerFromOtherHost,
@@ -15,10 +16,13 @@ import {
 } from './request-kind';
 import { answerTile, type KeepAlive } from './tile-answer';
 
-/** Undefined leaves the request to the browser, among them the local routes of the shells, with their endless streams. */
+/**
+ * Undefined leaves the request to the browser: the local routes of the shells, with their endless streams, and what the
+ * page stores itself. That has time limits of its own, and must end with the page: it would hold up the next one.
+ */
 export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<Response> | undefined {
   const url = new URL(request.url);
-  if (request.method !== 'GET' || url.pathname.startsWith('/__')) return undefined;
+  if (request.method !== 'GET' || url.pathname.startsWith('/__') || url.hash === STORED_BY_PAGE) return undefined;
   if (isTileRequest(url)) return answerTile(request, keepAlive);
   if (isVectorChromeRequest(url)) return answerVectorChrome(request, keepAlive);
   if (!isOwnOrigin(url) && isTileDescription(url)) return answerTileDescription(request, keepAlive);

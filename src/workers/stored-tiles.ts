@@ -1,6 +1,6 @@
 /** Tells the open pages which tiles were stored: they keep account of them, and make room when it runs short. */
 import { moduleState } from '../core/module-state';
-import { type MessageToPage, OPAQUE_TILE_ESTIMATE, STORED_BY_PAGE, type StoredTile } from '../core/tile-caches';
+import { type MessageToPage, OPAQUE_TILE_ESTIMATE, type StoredTile } from '../core/tile-caches';
 import { worker } from './worker-scope';
 
 const TILE_PUT_FLUSH_MS = 250;
@@ -44,9 +44,6 @@ export function tileStorePaused(): boolean {
   if (Date.now() > state.pauseEnd) state.pauses = 0; // the page that paused is gone
   return state.pauses > 0;
 }
-
-/** Whether the page stores the answer itself: a second copy would only take room. */
-export const isStoredByPage = ({ url }: Request): boolean => url.endsWith(STORED_BY_PAGE) || tileStorePaused();
 
 /** A heartbeat renews a pause that still holds. Answers how many pauses there are. */
 export function setTileStorePause(on: boolean, heartbeat = false): number {

@@ -1,8 +1,8 @@
 /** Answers the map's requests for tiles: from a cache, else from the network, and keeps what came from there. */
-import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE, TILE_CACHE_NAME } from '../core/tile-caches';
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
 import { findKept, keep, mayKeep } from './kept-responses';
 import { tileCacheNameForRequest } from './request-kind';
-import { isStoredByPage, notifyTileCachePut } from './stored-tiles';
+import { notifyTileCachePut, tileStorePaused } from './stored-tiles';
 import { coalesceTileFetch, fetchTileWithRetry, knownEmptyTile, noteEmptyTile } from './tile-fetch';
 import { tileStats } from './tile-stats';
 
@@ -44,7 +44,7 @@ export async function answerTile(request: Request, keepAlive: KeepAlive): Promis
   async function fetchAndKeep(fetchTile: () => Promise<Response | undefined>): Promise<Response | undefined> {
     const response = await fetchTile();
     if (response?.status === 404) noteEmptyTile(url);
-    if (response && mayKeep(request, response) && !isStoredByPage(request)) {
+    if (response && mayKeep(request, response) && !tileStorePaused()) {
       keepAlive(keep(request, response, cacheName).then((isKept) => isKept && notifyTileCachePut(url, response)));
     }
     return response;
@@ -60,9 +60,9 @@ export async function answerTile(request: Request, keepAlive: KeepAlive): Promis
     tileStats.emptyServed++;
     return new Response('', { status: 404, statusText: 'Empty tile' });
   }
-  const response = url.endsWith(STORED_BY_PAGE)
-    ? await fetchAndKeep(() => fetch(request)).catch(() => undefined) // the page has a limit and repeats of its own
-    : await coalesceTileFetch(`${cacheName} ${url}`, () => fetchAndKeep(() => fetchTileWithRetry(request)));
+  const response = await coalesceTileFetch(`${cacheName} ${url}`, () =>
+    fetchAndKeep(() => fetchTileWithRetry(request)),
+  );
   if (!response) return offlineTilePlaceholder();
   tileStats.fromNetwork++;
   return response;

@@ -6,14 +6,14 @@ import { answerWithTile, chooseBasemap, openApp, redTile } from './steps';
 
 const tileName = (address: string): string => address.match(/\d+\/\d+\/\d+/)?.[0] ?? '';
 
-/** Behind its picture, each tile has its own name. After `limit` tiles no more answers come. */
-async function serveTiles(context: BrowserContext, limit = Number.POSITIVE_INFINITY): Promise<void> {
-  let answered = 0;
+/** Behind its picture, each tile has its own name. Beyond `maxZoom` no answers come. */
+async function serveTiles(context: BrowserContext, maxZoom = Number.POSITIVE_INFINITY): Promise<void> {
   const tiles = 'https://*.tile.opentopomap.org/**';
   await context.unroute(tiles);
   await context.route(tiles, async (route) => {
-    if (answered++ >= limit) return;
-    const body = Buffer.concat([redTile, Buffer.from(tileName(route.request().url()))]);
+    const name = tileName(route.request().url());
+    if (Number.parseInt(name, 10) > maxZoom) return;
+    const body = Buffer.concat([redTile, Buffer.from(name)]);
     await answerWithTile(route, body);
   });
 }
@@ -60,7 +60,7 @@ test('an area download that is cut off by closing the page goes on at the next s
   page,
   context,
 }) => {
-  await serveTiles(context, 60);
+  await serveTiles(context, 7);
   await openApp(page);
   await startDownload(page);
   await expect(page.locator('#areaDownloadProgress')).toContainText(/Downloading [1-9]/);

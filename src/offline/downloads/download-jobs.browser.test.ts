@@ -186,11 +186,9 @@ test('a full storage ends the download with its message, frees the room, and the
 test('without the network the download waits, and goes on when it is back', async () => {
   let isOnline = false;
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => isOnline);
-  // With the service worker, a request without a network is answered; without it, it fails.
   const requested = serveTiles((tile) => {
     if (isOnline || tile === '0/0/0') return undefined;
-    if (tile === '1/0/0') throw new TypeError('Failed to fetch');
-    return new Response('', { status: 503, statusText: 'Offline' });
+    throw new TypeError('Failed to fetch');
   });
   const id = await queueDownloadJob(request);
   await eventually(() => expect(requested.length).toBeGreaterThan(4));

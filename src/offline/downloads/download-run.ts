@@ -12,7 +12,7 @@ import { askToKeepData } from '../../ui/data-notice';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
 import { type DownloadJob, type DownloadPhase, scratchCacheName } from './download-job';
-import { isOfflineAnswer, pause, requestTile } from './tile-request';
+import { pause, requestTile } from './tile-request';
 
 export type RunReport = (phase: DownloadPhase, pack?: PmtilesProgress) => void;
 
@@ -140,10 +140,8 @@ async function fetchTile(url: string, cache: Cache, service: Service, stop: Abor
     try {
       const response = await requestTile(url, stop);
       if (response.ok) await cache.put(url, response);
-      if (!isOfflineAnswer(response)) {
-        service.answers++;
-        return response.ok || response.status === 404;
-      }
+      service.answers++;
+      return response.ok || response.status === 404;
     } catch (error) {
       if (isQuotaError(error)) throw error;
     }

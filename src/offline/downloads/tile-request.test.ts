@@ -10,11 +10,6 @@ test.each([
   ['half a minute at most', busy(429, '100'), [30_000, 30_000, 30_000]],
   ['growing pauses when it names none', busy(503), [800, 1600, 3200]],
   ['growing pauses when it names a date', busy(503, 'Wed, 21 Oct 2026 07:28:00 GMT'), [800, 1600, 3200]],
-  [
-    'growing pauses when the service worker can’t reach it',
-    () => new Response('', { status: 503, statusText: 'Offline' }),
-    [800, 1600, 3200],
-  ],
   ['nothing when it refuses the tile', busy(404), []],
 ])('a service that is busy is asked again after %s', async (_, answer, pauses) => {
   vi.useFakeTimers();

@@ -1,17 +1,22 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
-import { isOnline } from '../../core/network';
-import { STORED_BY_PAGE } from '../../core/tile-caches';
+import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE, TILE_CACHE_NAME } from '../../core/tile-caches';
 
 const maxRetries = 3;
 const longestPause = 30_000; // ms
 const timeLimit = 60_000; // ms, for one answer
 
-/** The service worker answers so when it can't reach the service. */
-export const isOfflineAnswer = ({ status, statusText }: Response): boolean =>
-  status === 503 && statusText === 'Offline';
+/** A tile that the map has shown, if the page may read it. */
+async function findSeenTile(url: string): Promise<Response | undefined> {
+  for (const cacheName of [READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME]) {
+    const seen = await globalThis.caches?.match(url, { cacheName, ignoreVary: true }); // only secure pages have caches
+    if (seen?.ok) return seen;
+  }
+}
 
-/** Gives the last answer, whatever it is. Without a network that is the first one. */
+/** Gives the last answer, whatever it is. */
 export async function requestTile(url: string, stop?: AbortSignal): Promise<Response> {
+  const seen = await findSeenTile(url);
+  if (seen) return seen;
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
     const response = await fetch(url + STORED_BY_PAGE, {
@@ -21,7 +26,7 @@ export async function requestTile(url: string, stop?: AbortSignal): Promise<Resp
       signal: stop ? AbortSignal.any([stop, limit]) : limit,
     });
     const isBusy = response.status === 429 || response.status === 503;
-    if (!isBusy || retries === maxRetries || (isOfflineAnswer(response) && !isOnline())) return response;
+    if (!isBusy || retries === maxRetries) return response;
     await pause(pauseBefore(response, retries), stop);
   }
 }
