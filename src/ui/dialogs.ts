@@ -75,6 +75,8 @@ export type DialogOptions = {
   cancelLabel?: string;
   /** For a question whose "yes" destroys something. */
   danger?: boolean;
+  /** An address in the message that can be pressed. */
+  link?: string;
 };
 export type PromptOptions = DialogOptions & { defaultValue?: string; placeholder?: string; inputType?: string };
 type DialogKind = 'confirm' | 'prompt' | 'alert';
@@ -85,14 +87,14 @@ const okLabels = { alert: 'OK', prompt: 'Save', confirm: 'Confirm' };
 export function showModalDialog(options: ModalDialogOptions & { kind: 'prompt' }): Promise<string | null>;
 export function showModalDialog(options: ModalDialogOptions & { kind?: 'confirm' | 'alert' }): Promise<boolean>;
 export function showModalDialog(options: ModalDialogOptions): Promise<string | boolean | null> {
-  const { kind = 'confirm', message, title, danger } = options;
+  const { kind = 'confirm', message, title, danger, link } = options;
   const isPrompt = kind === 'prompt';
   const cancelled = isPrompt ? null : false;
   return openDialogBox<string | boolean | null>('qDlgBackdrop', cancelled, (close, box) => {
     const confirm = () => close(isPrompt ? (box.querySelector('input')?.value ?? '') : true);
     return html`
       ${title ? titleRow(title) : nothing}
-      <p class="q-dlg-msg">${message}</p>
+      <p class="q-dlg-msg">${link ? withLink(message, link) : message}</p>
       ${isPrompt ? promptInput(options) : nothing}
       <div class="q-dlg-btns">
         ${kind === 'alert' ? nothing : cancelButton(options.cancelLabel || translateText('Cancel'), () => close(cancelled))}
@@ -100,6 +102,11 @@ export function showModalDialog(options: ModalDialogOptions): Promise<string | b
       </div>
     `;
   });
+}
+
+function withLink(message = '', link: string) {
+  const [before, after] = message.split(link);
+  return html`${before}<a class="q-dlg-link" href=${link} target="_blank" rel="noopener noreferrer">${link}</a>${after}`;
 }
 
 const promptInput = ({ message, title, inputType = 'text', placeholder = '', defaultValue = '' }: ModalDialogOptions) =>

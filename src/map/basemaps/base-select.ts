@@ -63,9 +63,13 @@ export function selectedBaseName(): string {
   return (option && optionLabel(option)) || baseName(selectedBaseKey()) || translateText('Base layer');
 }
 
+/** A keyed basemap borrows the picture of a map of its kind. */
 export function baseIcon(key: string): string {
   if (key.startsWith('archive:')) return 'offline_tiles';
-  return getLayerThumbnail(key) ? key : 'base_imagery';
+  if (getLayerThumbnail(key)) return key;
+  const group = keyedBasemaps.get(key)?.group;
+  if (group === 'street') return /dark|night/i.test(key) ? 'dark' : 'terrain';
+  return group === 'topo' ? 'esriTopo' : 'base_imagery';
 }
 
 /** An id is "bm:", "ov:" or "tw:" followed by the key of a basemap, an overlay or a style tweak. */

@@ -98,6 +98,8 @@ test('the corner shows zoom, scale and credits, and follows the map', async () =
   const [zoom, scale, credits] = corner?.children ?? [];
   expect(corner?.children).toHaveLength(3);
   expect([zoom?.id, credits?.id, credits?.textContent]).toEqual(['sbZoom', 'mapAttrib', 'OpenStreetMap']);
+  (credits as HTMLElement).click();
+  expect(document.querySelector('#qDlgBackdrop .q-dlg-msg')?.textContent).toBe('© OpenStreetMap contributors');
 
   const labels = () => [...(scale?.querySelectorAll('text') ?? [])].map((label) => label.textContent);
   map.jumpTo({ center: [0, 0], zoom: 0 });

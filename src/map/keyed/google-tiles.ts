@@ -89,15 +89,14 @@ export function noteGoogleTileFailure(error: unknown): void {
   if (!mayNotify('google')) return;
   const message = error instanceof Error ? error.message : '';
   if (error instanceof GoogleKeyMissingError) {
-    showToast(
-      translateText('Google imagery needs your Google Maps Platform key — Settings ▸ Map Data ▸ Google imagery key'),
-      { type: 'warn' },
-    );
+    showToast(translateText('{v} needs your key — Map Data ▸ Map provider keys', { v: 'Google Maps' }), {
+      type: 'warn',
+    });
   } else if (error instanceof GoogleKeyRejectedError) {
     console.warn('google-tiles', message);
     showToast(
       translateText(
-        'Google rejected your Google Maps Platform key: {message}. Check it in Settings ▸ Map Data ▸ Google imagery key',
+        'Google rejected your Google Maps Platform key: {message}. Check it in Map Data ▸ Map provider keys',
         { message },
       ),
       { type: 'warn', duration: 9000 },

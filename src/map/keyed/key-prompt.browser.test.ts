@@ -35,6 +35,10 @@ const osRow = () => document.querySelector('#mapKeyRows > :last-child')?.textCon
 test('a key that works is saved', async () => {
   vi.stubGlobal('fetch', async () => new Response('tile'));
   const saved = promptMapKey('os');
+  const page = await eventually(
+    () => document.querySelector<HTMLAnchorElement>('#qDlgBackdrop.open a') ?? Promise.reject(),
+  );
+  expect([page.href, page.textContent]).toEqual(['https://osdatahub.os.uk/', 'https://osdatahub.os.uk']);
   await answerPrompt(' new ');
   expect(await saved).toBe(true);
   expect(getProviderKey('os')).toBe('new');

@@ -28,6 +28,7 @@ export async function promptMapKey(id: string): Promise<boolean> {
   const title = `${name} ${keyName}`;
   const answer = await qPrompt(describeKey(provider), {
     title,
+    link: provider.signup,
     inputType: 'password',
     defaultValue: getProviderKey(id),
     placeholder: translateText('Paste your {keyName}', { keyName }),

@@ -46,15 +46,20 @@ function makeButton(): HTMLButtonElement {
   button.type = 'button';
   button.id = 'mapAttrib';
   button.className = 'maplibregl-ctrl quarl-attrib';
-  button.addEventListener('click', () => void showCredits(button.textContent));
+  button.addEventListener('click', () => void showCredits());
   return button;
 }
 
-async function showCredits(text: string | null): Promise<void> {
+/** Whole: the button has room for one name only. */
+async function showCredits(): Promise<void> {
+  // Some credits hold a link, and the dialog shows text.
+  const credits = new DOMParser().parseFromString(baseAttributionText(), 'text/html');
+  const link = credits.querySelector<HTMLAnchorElement>('a[href^="https:"]')?.href;
+  const text = credits.body.textContent.trim();
   if (!text) return;
   // Where their service can't be reached, these maps show the world map that comes with the app.
   const worldMap = currentBaseKey().startsWith('vector:vt-') ? '\n\nNatural Earth · GeoNames (CC BY 4.0)' : '';
-  await qAlert(`© ${text}${worldMap}`, { title: translateText('Map data') });
+  await qAlert([text, link].filter(Boolean).join('\n') + worldMap, { title: translateText('Map data'), link });
 }
 
 /** A style that loads reports many changes in a row. */
