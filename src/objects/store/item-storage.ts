@@ -75,6 +75,7 @@ function parseList<Entry>({ texts }: Stored, key: string): Entry[] {
 function listsOf(stored: Stored, parts: Map<string, MapObject[]>): ItemLists {
   const { head, texts } = stored;
   const readPart = (key: string): MapObject[] => {
+    if (texts.get(key) == null) state.damaged.set(key, null); // the user is told also when nothing is left
     const part = parts.get(key) ?? parseList<MapObject>(stored, key);
     if (!parts.has(key)) for (const item of part) if (item.photo) item.photo = texts.get(item.photo) as string;
     parts.set(key, part);

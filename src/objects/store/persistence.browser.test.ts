@@ -294,6 +294,7 @@ const photo = 'data:image/png;base64,AAAA';
 test.each<[string, (head: { parts: string[] }) => [key: string, value: unknown], number]>([
   ['the list of parts', () => ['quarlith_v3', '{"x":'], 250],
   ['a part', ({ parts }) => [parts[1], '{"x":'], 150],
+  ['a part of which nothing is left', ({ parts }) => [parts[1], null], 150],
   ['a part that is no list', ({ parts }) => [parts[1], '{"a":1}'], 150],
   ['the folders', () => ['quarlith_folders', '{"x":'], 250],
 ])('damage to %s leaves what can be read, and is kept aside', async (_, damage, count) => {
