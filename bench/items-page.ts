@@ -85,14 +85,19 @@ const bench = {
     const drawing = drawItem({ ...item, color: colors[round % 2] });
     if (!drawing) throw new Error(`${type} isn't drawn`);
     const { source, features } = drawing as { source: ItemSource; features: never[] };
-    await idle(map);
-    const renderer = await timeDrawing(map, source, () =>
-      map.getSource<GeoJSONSource>(source)?.updateData({ add: features }),
-    );
-    await idle(map);
-    item.color = colors[round % 2] === colors[0] ? '#9333ea' : '#db2777';
-    const app = await timeDrawing(map, source, () => commitChange({ changed: [item] }));
-    return { app, renderer };
+    const edits = {
+      renderer: () => map.getSource<GeoJSONSource>(source)?.updateData({ add: features }),
+      app: () => {
+        item.color = round % 2 ? '#db2777' : '#9333ea';
+        void commitChange({ changed: [item] });
+      },
+    };
+    const times = { app: 0, renderer: 0 };
+    for (const name of round % 2 ? (['app', 'renderer'] as const) : (['renderer', 'app'] as const)) {
+      await idle(map);
+      times[name] = await timeDrawing(map, source, edits[name]);
+    }
+    return times;
   },
 };
 

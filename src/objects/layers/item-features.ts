@@ -12,31 +12,31 @@ export type ItemFeature = Feature<Geometry, Record<string, string | number>> & {
 export type ItemDrawing = { source: ItemSource; features: ItemFeature[] };
 
 /** All that the drawing of an item depends on. */
-export const drawnFields = [
-  'id',
-  'type',
-  'name',
-  'color',
-  'visible',
-  'hidden',
-  '_moving',
-  'createdAt',
-  'latlng',
-  'latlngs',
-  'pinIcon',
-  'iconSize',
-  'photo',
-  'fillOpacity',
-  'rings',
-  'spacing',
-  'customRadii',
-  'radius',
-  'b1',
-  'b2',
-  'outer',
-  'inner',
-] as const;
-export type DrawnItem = Pick<MapObject, (typeof drawnFields)[number]>;
+export type DrawnItem = Pick<
+  MapObject,
+  | 'id'
+  | 'type'
+  | 'name'
+  | 'color'
+  | 'visible'
+  | 'hidden'
+  | '_moving'
+  | 'createdAt'
+  | 'latlng'
+  | 'latlngs'
+  | 'pinIcon'
+  | 'iconSize'
+  | 'photo'
+  | 'fillOpacity'
+  | 'rings'
+  | 'spacing'
+  | 'customRadii'
+  | 'radius'
+  | 'b1'
+  | 'b2'
+  | 'outer'
+  | 'inner'
+>;
 
 const photoPinScale = 1.35;
 /** Items come from strangers too: what is drawn of one stays within reason. */
