@@ -1,6 +1,7 @@
 /** Settings that are shown by an attribute or a class of the page: start-up and the setters both call these. */
 
 import { settings } from '../core/settings/settings';
+import { refreshSky } from '../map/camera/view-mode-limits';
 import { currentMap } from '../map/map-view';
 import { applyNightShade } from '../map/styles/night-shade';
 import { applyNightMode } from '../ui/appearance';
@@ -9,6 +10,7 @@ import { showChosen, showValue } from './settings-controls';
 export function showNightMode(): void {
   applyNightMode();
   applyNightShade(currentMap());
+  refreshSky();
 }
 
 export function showMapMode(): void {

@@ -49,8 +49,25 @@ export function applyViewModeLimits(mode: ViewMode): void {
 function setProjection(map: MapView, mode: ViewMode): void {
   const type = getViewModeProjection(mode);
   map.setProjection({ type });
+  setSky(map, mode);
+}
+
+function setSky(map: MapView, mode: ViewMode): void {
+  // Under the red filter, the bright rim of the globe would be the brightest thing on the screen.
+  const isRed = document.documentElement.dataset.nightmode === 'red';
+  const sky = isRed ? { ...globeSky, 'atmosphere-blend': 0 } : globeSky;
   // The renderer takes no sky as well, which its types don't know.
-  map.setSky((type === 'globe' ? globeSky : undefined) as SkySpecification);
+  map.setSky((getViewModeProjection(mode) === 'globe' ? sky : undefined) as SkySpecification);
+}
+
+/** To be called when the night mode changes. */
+export function refreshSky(): void {
+  try {
+    const map = currentMap();
+    if (map) setSky(map, currentViewMode());
+  } catch {
+    // A style that is still loading gets its sky when it is there.
+  }
 }
 
 /** False when the graphics driver refuses the globe; the map is then on the plane. */
