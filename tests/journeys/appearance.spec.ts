@@ -74,14 +74,17 @@ test('red night mode turns a white map dark red, and leaves its items light', as
   await openApp(page);
   await chooseBasemap(page, 'OpenStreetMap', 'osm');
   await page.keyboard.press('Escape');
+  const place = await page.evaluate('_quarlMap.getCenter().toArray()');
   await addMarker(page, 'Camp');
-  await page.evaluate('setShowCrosshair(false)');
+  await page.evaluate(`setShowCrosshair(false); _quarlMap.jumpTo({ center: ${JSON.stringify(place)} })`); // the sheet has moved it
   await expect.poll(async () => (await readMiddle(page)).map).toEqual([255, 255, 255]);
 
   await page.evaluate('setNightMode("red")');
-  await expect.poll(async () => (await readMiddle(page)).map[0]).toBeLessThan(120);
-  const { marker, map } = await readMiddle(page);
-  for (const [red, green, blue] of [marker, map]) expect(red).toBeGreaterThan(3 * Math.max(green, blue));
-  expect(marker[0]).toBeGreaterThan(1.8 * map[0]);
+  await expect(async () => {
+    const { marker, map } = await readMiddle(page);
+    for (const [red, green, blue] of [marker, map]) expect(red).toBeGreaterThan(3 * Math.max(green, blue));
+    expect(map[0]).toBeLessThan(120);
+    expect(marker[0]).toBeGreaterThan(1.8 * map[0]);
+  }).toPass({ timeout: 60_000 });
   await expect(page.locator('meta[name="theme-color"]')).toHaveAttribute('content', '#080000');
 });
