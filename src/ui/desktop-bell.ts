@@ -84,11 +84,11 @@ function drawPane(pane: HTMLElement, inbox: NoticeInbox, close: () => void): voi
   draw(
     pane,
     html`
-      <header class="wco-head">
+      <div class="wco-head">
         <h2>${translateText('Notifications')}</h2>
         ${toolButton(translateText('Mark all as read'), 'check', inbox.markAllRead)}
         ${toolButton(translateText('Clear all'), 'clear_cache', inbox.clear)}
-      </header>
+      </div>
       <div class="wco-list">
         ${notices.map((notice) => noticeRow(notice, open))} ${notices.length === 0 ? emptyText() : nothing}
       </div>

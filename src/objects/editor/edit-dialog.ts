@@ -97,7 +97,7 @@ function showStyle(): void {
 
 function fillForm(record: NewMapObject): void {
   const { type, latlng } = record;
-  const form = element('editDialog') as HTMLFormElement;
+  const form = element('editForm') as HTMLFormElement;
   dropKeptChoices(form);
   form.reset();
   control('edName').value = record.name ?? '';

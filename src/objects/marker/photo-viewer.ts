@@ -29,7 +29,7 @@ export function openPhotoViewer(photo: unknown, name = ''): void {
   draw(
     box,
     html`
-      <header>
+      <div class="photo-head">
         <h2 id="photoViewerTitle">${name || translateText('Photo')}</h2>
         <button
           type="button"
@@ -40,7 +40,7 @@ export function openPhotoViewer(photo: unknown, name = ''): void {
         >
           ${icon('close', 24)}
         </button>
-      </header>
+      </div>
       <img id="photoViewerImg" src=${photo.trim()} alt=${photoLabel(name)} />
     `,
   );

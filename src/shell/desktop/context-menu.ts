@@ -123,11 +123,11 @@ function menuContent(point: LatLng, text: string) {
     }),
   );
   return html`
-    <header>
+    <div class="dsk-ctx-head">
       <span class="dsk-ctx-point">${text}</span>
       ${headButton(translateText('Copy coordinates'), 'cm_copy', run('copy'))}
       ${headButton(translateText('Close'), 'close', closeDesktopContextMenu)}
-    </header>
+    </div>
     ${sections} ${menuSection(translateText('Plugins'), extras)}
   `;
 }

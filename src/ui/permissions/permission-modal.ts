@@ -70,13 +70,13 @@ function drawCard(card: HTMLElement, isGate: boolean, close: () => void): void {
   draw(
     card,
     html`
-      <header class="perm-head">
+      <div class="perm-head">
         <span class="perm-icon">${icon('perm_geo', 22)}</span>
         <div>
           <h2 class="q-dlg-title">${translateText('Enable Permissions')}</h2>
           <p id="permCount" role="status"></p>
         </div>
-      </header>
+      </div>
       <div class="perm-body">
         <p class="perm-disclosure">
           ${translateText('QUARLITH is a mapping and Search & Rescue field app. It uses location to show where you are on the map, record GPS tracks, follow routes, support team field presence, and show nearby context. Track logging and field ops can continue with the screen off or when the app is in the background (including “Allow all the time” if you grant it). If you use online weather, elevation, routing, or search features, the needed coordinates or queries are sent to those providers.')}
