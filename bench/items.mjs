@@ -9,6 +9,7 @@ const settings = { mapCenter: { lat: 46.5, lng: 8 }, mapZoom: 9 };
 async function openPage(browser, address) {
   const context = await browser.newContext({ viewport });
   const page = await context.newPage();
+  page.setDefaultTimeout(120_000); // for a busy machine
   await page.addInitScript((stored) => {
     localStorage.quarlith_settings_mirror ??= stored;
   }, JSON.stringify(settings));

@@ -89,20 +89,18 @@ function handleMapContextMenu({ originalEvent, lngLat }: MapMouseEvent, longPres
 }
 
 function watchCamera(map: MapView): void {
-  const readout = createThrottle(features.renderCenterReadout);
-  // The renderer sends `move` for every change of the camera, zooming included.
-  map.on('move', () => {
+  const follow = createThrottle(() => {
     features.samplePanVelocity();
     features.schedulePrefetch();
-    readout.request();
+    features.renderCenterReadout();
   });
+  map.on('move', follow.request); // for every change of the camera, zooming included
   map.on('moveend', () => {
-    readout.runNow();
-    features.schedulePrefetch();
+    follow.runNow();
     clearTimeout(state.viewSave);
     state.viewSave = setTimeout(saveView, saveDelay);
   });
-  map.on('remove', readout.cancel);
+  map.on('remove', follow.cancel);
 }
 
 function saveView(): void {

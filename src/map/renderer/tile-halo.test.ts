@@ -21,7 +21,7 @@ test('tiles are drawn when they lie on the screen or close beside it', () => {
   const mercatorMatrix = [8, 0, 0, 0, 0, -8, 0, 0, 0, 0, 1, 0, -4, 4, 0, 1];
   const view = { width: 512, height: 512, mercatorMatrix };
   const listColumns = (y: number, wrap = 0) =>
-    [0, 1, 2, 3, 4, 5, 6, 7].filter((x) => isNearView(view, { wrap, canonical: { z: 3, x, y } }));
+    [0, 1, 2, 3, 4, 5, 6, 7].filter((x) => isNearView(view, { wrap, canonical: { z: 3, x, y } }, 128));
   expect([1, 2, 3, 4, 5].map((y) => listColumns(y))).toEqual([
     [],
     [2, 3, 4, 5],

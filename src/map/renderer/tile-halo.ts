@@ -23,8 +23,9 @@ export const haloTiers = {
 
 const tierLifetime = 2000; // ms
 
-/** Labels of tiles beside the view reach into it from this far, in pixels. */
+/** How far tiles beside the view reach into it, in pixels: with their labels, and with circles and the like. */
 const labelReach = 128;
+const circleReach = 16;
 
 type Size = { width: number; height: number };
 /** Without a matrix, the map is drawn as a globe. The matrix takes places on the flat world, from 0 to 1, to the screen. */
@@ -71,7 +72,11 @@ export function computeHaloPad(view: {
 }
 
 /** Whether the ground of a tile lies on the screen or close beside it. */
-export function isNearView({ width, height, mercatorMatrix: matrix }: Camera, { wrap, canonical }: TileId): boolean {
+export function isNearView(
+  { width, height, mercatorMatrix: matrix }: Camera,
+  { wrap, canonical }: TileId,
+  reach: number,
+): boolean {
   if (!matrix) return true;
   const { z, x, y } = canonical;
   const corners = [0, 1, 2, 3].map((corner) => {
@@ -80,8 +85,8 @@ export function isNearView({ width, height, mercatorMatrix: matrix }: Camera, { 
     const project = (row: number) => matrix[row] * east + matrix[row + 4] * south + matrix[row + 12];
     return { x: project(0), y: project(1), edge: project(3) };
   });
-  const reachX = 1 + (2 * labelReach) / width;
-  const reachY = 1 + (2 * labelReach) / height;
+  const reachX = 1 + (2 * reach) / width;
+  const reachY = 1 + (2 * reach) / height;
   // A tile is out of view when all of it lies beyond one edge.
   return !(
     corners.every(({ x, edge }) => x > edge * reachX) ||
@@ -141,8 +146,9 @@ export function installTileHalo(
     if (!listTiles || Object.hasOwn(manager, 'getVisibleCoordinates')) return;
     manager.getVisibleCoordinates = (isSymbolLayer) => {
       const tiles = listTiles.call(manager, isSymbolLayer);
-      // Mountains show from further away.
-      return drawnView && !map.getTerrain() ? tiles.filter((tile) => isNearView(drawnView as Camera, tile)) : tiles;
+      const view = drawnView;
+      if (!view || map.getTerrain()) return tiles; // mountains show from further away
+      return tiles.filter((tile) => isNearView(view, tile, isSymbolLayer ? labelReach : circleReach));
     };
   };
 
