@@ -4,6 +4,7 @@ import { makeRoom } from '../core/storage/make-room';
 import { showUnsavedMark } from '../core/storage/unsaved';
 import * as map from '../map/map-hooks';
 import { applyLabelSize, applyLabelVisibility } from '../objects/layers/item-labels';
+import { findMarkersAt } from '../objects/layers/item-sources';
 import { syncObjectLayers } from '../objects/layers/object-layers';
 import { ensurePinImages, installMissingImageResolver } from '../objects/layers/pin-images';
 import { findObject } from '../objects/store/object-store';
@@ -37,5 +38,6 @@ export function connectHooks(): void {
   map.ensurePinImages.connect(ensurePinImages);
   map.installMissingImageResolver.connect(installMissingImageResolver);
   map.syncObjectLayers.connect(syncObjectLayers);
+  map.findMarkersAt.connect(findMarkersAt);
   map.openClickedItems.connect(openItemsLater);
 }

@@ -35,6 +35,8 @@ export const handleToolMapClick = hook((_event: { latlng: LatLng }): void => {})
 /** Ends the drawing or measuring of the active tool; false when it has nothing to end. */
 export const finishTool = hook((): boolean => false);
 export const tellPluginsOfClick = hook((_point: LatLng): void => {});
+/** The ids of the markers there, also of those that the renderer doesn't find yet. */
+export const findMarkersAt = hook((_place: { x: number; y: number }, _reach: number): string[] => []);
 /** Opens the item or lets the user choose among several; false when none of the ids is an item. */
 export const openClickedItems = hook((_ids: string[]): boolean => false);
 export const showOverlayFeaturePopup = hook((_point: LatLng, _feature: GeoJSONFeature): void => {});

@@ -53,6 +53,13 @@ test('a click goes to the first that wants it', () => {
   expect(answers).toEqual(['tool', 'pick']);
 });
 
+test('a marker that the renderer has yet to place is found before what lies below it', () => {
+  features.findMarkersAt.connect(() => ['9']);
+  click(overlay);
+  click(items);
+  expect(answers).toEqual(['plugins', 'items 9', 'plugins', 'items 7,8']);
+});
+
 test('the click that ends a drag does not count, a later one does', () => {
   features.activeTool.connect(() => 'line');
   suppressNextMapClick();

@@ -64,7 +64,8 @@ function showWhatIsThere(map: ClickableMap, event: ClickEvent, point: LatLng): v
 }
 
 /** The items near the point, each once. A finger is less exact than a mouse. */
-function findItemIds(map: ClickableMap, { x, y }: { x: number; y: number }): string[] {
+function findItemIds(map: ClickableMap, place: { x: number; y: number }): string[] {
+  const { x, y } = place;
   const reach = matchMedia('(pointer: coarse)').matches ? 10 : 5; // pixels
   const area: Area = [
     [x - reach, y - reach],
@@ -75,7 +76,8 @@ function findItemIds(map: ClickableMap, { x, y }: { x: number; y: number }): str
     area,
     itemLayers.filter((id) => map.getLayer(id)),
   );
-  return [...new Set(found.map((feature) => String(feature.properties.id)))];
+  const ids = new Set(found.map((feature) => String(feature.properties.id)));
+  return ids.size > 0 ? [...ids] : features.findMarkersAt(place, reach);
 }
 
 type Area = [[number, number], [number, number]];

@@ -1,7 +1,9 @@
 /** Hands the renderer only what has changed since the last redraw: a map may hold thousands of items. */
+import type { Point } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
-import type { MapView } from '../../map/map-view';
+import { haversineDistance } from '../../map/lat-lng-bounds';
+import { currentMap, type MapView } from '../../map/map-view';
 import type { ItemFeature, ItemSource } from './item-features';
 
 const state = moduleState(() => ({
@@ -29,4 +31,29 @@ function updateFeatures(source: GeoJSONSource, features: ItemFeature[]): void {
     remove: drawn.filter(({ id }) => !ids.has(id)).map(({ id }) => id),
     add: features.filter((feature) => !before.has(feature)),
   });
+}
+
+/** Half of a pin as the map shows it, in pixels. */
+const halfPin = { width: 11, height: 13 };
+const farAway = 1_000_000; // metres
+
+/**
+ * The ids of the markers whose pins are within reach of a place on the screen. The renderer finds a marker only when it
+ * has placed it among all labels, and a busy phone needs seconds for that.
+ */
+export function findMarkersAt({ x, y }: { x: number; y: number }, reach: number): string[] {
+  const map = currentMap();
+  const source = map?.getSource<GeoJSONSource>('markers3d');
+  const markers = (source && state.drawn.get(source)) ?? [];
+  const isThere = ({ geometry, properties }: ItemFeature): boolean => {
+    const [lng, lat] = (geometry as Point).coordinates;
+    const size = Number(properties.iconScale);
+    const tip = (map as MapView).project([lng, lat]);
+    const middle = properties.pt ? tip.y : tip.y - halfPin.height * size;
+    if (Math.abs(tip.x - x) > halfPin.width * size + reach) return false;
+    if (Math.abs(middle - y) > halfPin.height * size + reach) return false;
+    // Not one behind the globe
+    return haversineDistance((map as MapView).unproject(tip), { lat, lng }) < farAway;
+  };
+  return markers.filter(isThere).map(({ properties }) => String(properties.id));
 }

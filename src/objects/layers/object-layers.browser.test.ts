@@ -8,6 +8,7 @@ import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import type { MapObject } from '../store/map-object';
 import { announceChange, createMapObject, replaceObjects } from '../store/object-store';
 import { applyLabelVisibility } from './item-labels';
+import { findMarkersAt } from './item-sources';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from './marker-preview';
 import { drawObjectsFrom, syncObjectLayers } from './object-layers';
 import { ensurePinImages, installMissingImageResolver } from './pin-images';
@@ -62,6 +63,16 @@ test('items are drawn, changed in place, taken away, and back after a change of 
   map.setStyle({ version: 8, sources: {}, layers: [] }, { diff: false });
   syncObjectLayers(); // refused until the style is there
   await eventually(() => expect(drawnNames('markers3d-pins')).toEqual(['Camp']));
+});
+
+test('a marker can be tapped from the moment it is handed to the renderer', () => {
+  const pin = add({ name: 'Pin', pinIcon: 'flag' });
+  add({ latlng: { lat: 46.5, lng: 8.05 } });
+  syncObjectLayers();
+  expect(drawnNames('markers3d-pins')).toEqual([]);
+  const { x, y } = map.project([latlng.lng, latlng.lat]);
+  const found = (right: number, down: number) => findMarkersAt({ x: x + right, y: y + down }, 5);
+  expect([found(0, -20), found(0, 20), found(20, 0)]).toEqual([[String(pin.id)], [], []]);
 });
 
 test('many changes give one redraw, a change of the user shows in the next frame', async () => {
