@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { type Plugin, runnerImport } from 'vite';
 
 type Icons = typeof import('../src/ui/icons');
+type Glyphs = typeof import('../src/ui/icon-glyphs');
 
 /** What is in sight before any script has run has its icons in the page. */
 const firstView = ['shell/bottom-nav', 'map/input/map-controls'];
@@ -12,7 +13,8 @@ export const composePage = (): Plugin => ({
   transformIndexHtml: {
     order: 'pre',
     async handler(page) {
-      const { renderIconSvg } = (await runnerImport<Icons>('./src/ui/icons.ts')).module;
+      const { addGlyphs, renderIconSvg } = (await runnerImport<Icons>('./src/ui/icons.ts')).module;
+      addGlyphs((await runnerImport<Glyphs>('./src/ui/icon-glyphs.ts')).module.glyphs);
       const drawIcons = (markup: string): string =>
         markup.replace(/data-icon="([^"]+)">/g, (placeholder, name) => placeholder + renderIconSvg(name, 22));
       const fill = (markup: string): string =>

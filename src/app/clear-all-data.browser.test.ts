@@ -7,7 +7,8 @@ import { addMapObject } from '../objects/store/local-changes';
 import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from '../objects/store/persistence';
 import { eventually } from '../testing/eventually';
 import * as dialogs from '../ui/dialogs';
-import { clearCache, reloadWhenCleared } from './clear-all-data';
+import { clearCache } from './clear-all-data';
+import { reloadWhenCleared } from './cleared-data';
 import { deleteAllExports } from './later-features';
 
 vi.mock('../ui/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));

@@ -3,30 +3,10 @@
 import { host } from '../core/host';
 import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
-import { accountRecordKey, closeStoreExcept, kvStore, partingStore } from '../core/storage/key-value-store';
+import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { qAlert, qConfirm } from '../ui/dialogs';
+import { closeWriters, isKeptRecord, keptTexts, reloadPage, tellOtherPages } from './cleared-data';
 import { deleteAllExports } from './later-features';
-
-const isKeptRecord = (key: string): boolean =>
-  key.startsWith('quarlith_overpass_store_v2:') || key === 'quarlith_overpass_cache_v1' || key === accountRecordKey;
-
-/** The session's token belongs to the server that `quarl_api_base` names. */
-const keptTexts = new Set([
-  'quarlith_perm_state_v2',
-  'quarlith_perms_v1',
-  'quarlith_onboarded',
-  'quarlith_local_id',
-  'quarl_api_base',
-]);
-
-/** Features save when the page hides and after pauses: none of them may bring data back before the page is gone. */
-function closeWriters(): void {
-  closeStoreExcept(isKeptRecord);
-  const { setItem } = Storage.prototype;
-  Storage.prototype.setItem = function (key, text) {
-    if (this !== localStorage || keptTexts.has(key)) setItem.call(this, key, text);
-  };
-}
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();
@@ -82,17 +62,6 @@ async function clearEverything(): Promise<string[]> {
   return left;
 }
 
-const channelName = 'quarlith-cleared';
-const reloadPage = (): void => location.reload();
-
-/** The app in another tab still holds the cleared data in memory, and would save it again. */
-export function reloadWhenCleared(reload = reloadPage): void {
-  new BroadcastChannel(channelName).addEventListener('message', () => {
-    closeWriters();
-    reload();
-  });
-}
-
 export async function clearCache(reload = reloadPage): Promise<void> {
   const title = translateText('Clear all data');
   const question = translateText(
@@ -111,6 +80,6 @@ export async function clearCache(reload = reloadPage): Promise<void> {
       },
     );
   }
-  new BroadcastChannel(channelName).postMessage('cleared');
+  tellOtherPages();
   reload();
 }

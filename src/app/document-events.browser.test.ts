@@ -4,23 +4,36 @@ import './design/tokens.css';
 import './design/controls.css';
 import './frame.css';
 import { settings } from '../core/settings/settings';
-import { mapActions } from '../map/actions';
-import { objectActions } from '../objects/actions';
+import * as layers from '../map/feature';
+import * as drawing from '../objects/drawing/feature';
 import { armTool } from '../objects/drawing/tool-control';
 import { sketch } from '../objects/drawing/tool-state';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
+import * as editor from '../objects/editor/feature';
 import { changeItemStyle, itemStyle } from '../objects/editor/item-style';
 import { openEditStyle } from '../objects/editor/style-editor';
-import { shellActions } from '../shell/actions';
+import * as list from '../objects/list/feature';
+import * as marker from '../objects/marker/feature';
+import * as shell from '../shell/feature';
+import * as settingsPanel from '../shell/settings-panel';
 import { showPageFrame } from '../testing/page-frame';
+import * as actions from '../ui/feature';
 import { addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
 import { endMeasureTool } from './event-hooks';
-import { frameActions } from './frame-actions';
 
 const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
-const frame: Record<string, (...args: never[]) => unknown> = { ...frameActions, ...objectActions, ...shellActions };
+const frame: Record<string, (...args: never[]) => unknown> = {
+  ...actions,
+  ...drawing,
+  ...editor,
+  ...list,
+  ...marker,
+  ...layers,
+  ...shell,
+  ...settingsPanel,
+};
 const openPanels = () => [...document.querySelectorAll('[role=dialog].open')].map((panel) => panel.id);
 const run = (action: string) => frame[action]?.();
 const click = (id: string) => document.getElementById(id)?.click();
@@ -32,7 +45,7 @@ function press(key: string, options: KeyboardEventInit = {}, target: Element = d
 }
 
 beforeAll(() => {
-  addPageActions({ ...frame, ...mapActions, ...watched });
+  addPageActions({ ...frame, ...watched });
   // The document keeps its listeners from test to test, so they are added once.
   showPageFrame();
   initEvents();

@@ -3,17 +3,28 @@
 import { recordError } from '../core/error-log';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { closeGpsActionsMenu, isGpsActionsMenuOpen } from '../location/gps-actions-menu';
 import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
-import { leaveLayerSheet } from '../map/picker/layers-panel';
-import { hasUnsavedStrokes, resetDrawingTools, undoToolStep } from '../objects/drawing/tool-control';
-import { undoableSteps } from '../objects/drawing/tool-state';
-import { editingObject, leaveObjectEditor } from '../objects/editor/edit-dialog';
-import { initDrawer } from '../shell/drawer';
-import { isDialogOpen } from '../ui/dialogs';
-import { runPageAction } from '../ui/page-actions';
-import { coverPage, hideContextMenu, isDesktopLayout, leaveSheetOver } from '../ui/sheets';
+import { hasUnsavedStrokes, undoableSteps } from '../objects/drawing/tool-state';
+import { endMarkerMove } from '../objects/later-features';
+import { loadedAction, pageAction } from '../ui/page-actions';
+import {
+  closeOtherSheets,
+  coverPage,
+  hideContextMenu,
+  isDesktopLayout,
+  isDialogOpen,
+  isPanelOpen,
+  leaveSheetOver,
+} from '../ui/sheets';
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
+
+const startAdd = pageAction<[kind: string]>('startAdd');
+const closeAddMenu = loadedAction('closeAddMenu');
+const closeDrawer = loadedAction('closeDrawer');
+const closeGpsActionsMenu = loadedAction('closeGpsActionsMenu');
+
+/** In the desktop layout they stay open beside the map. */
+const dockedPanels = ['objPanel', 'layersPanel', 'searchOverlay', 'pluginsPanel', 'printPanel'];
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);
@@ -25,7 +36,6 @@ export function initEvents(): void {
     field.value = settings.mapTitle;
     void saveSettings();
   });
-  initDrawer();
 }
 
 function closeMenusOutside(event: MouseEvent): void {
@@ -34,20 +44,20 @@ function closeMenusOutside(event: MouseEvent): void {
   const isOutside = (...selectors: string[]) => !path.some((element) => element.matches(selectors.join()));
 
   if (isOutside('#contextMenu')) hideContextMenu();
-  if (!isDesktopLayout() && isOutside('#addObjWrap', '#addObjMenu', '#btnAdd')) void runPageAction('closeAddMenu');
+  if (!isDesktopLayout() && isOutside('#addObjWrap', '#addObjMenu', '#btnAdd')) closeAddMenu();
   if (isOutside('#objCtxMenu', '.obj-menu-btn')) closeObjectMenu();
-  if (!isDesktopLayout() && isOutside('#drawer', '#btnMenu', '#drawerOverlay')) void runPageAction('closeDrawer');
-  if (isGpsActionsMenuOpen() && isOutside('#gpsActionsWrap')) closeGpsActionsMenu();
+  if (!isDesktopLayout() && isOutside('#drawer', '#btnMenu', '#drawerOverlay')) closeDrawer();
+  if (isOutside('#gpsActionsWrap')) closeGpsActionsMenu();
 }
 
 function handleKey(event: KeyboardEvent): void {
   // A dialog that has just closed on this key has prevented its default.
   if (event.defaultPrevented || isDialogOpen()) return;
   if (event.key === 'Escape') {
-    if (!leaveObjectEditor() && !leaveLayerSheet() && !leaveSheetOver()) leaveEverything();
+    if (!leaveSheetOver()) leaveEverything();
     return;
   }
-  if (editingObject()) return;
+  if (isPanelOpen('editDialog')) return;
   if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
 
   const hasCommand = event.ctrlKey || event.metaKey;
@@ -63,51 +73,35 @@ function handleKey(event: KeyboardEvent): void {
     ]).get(event.key.toLowerCase());
     if (!kind) return;
     event.preventDefault(); // the letter would go into the name of the new item
-    void runPageAction('startAdd', kind);
+    void startAdd(kind);
   }
 }
 
 function removeLastStep(isUndo: boolean): void {
-  if (undoableSteps().length > 0) undoToolStep();
-  else if (isUndo) void runPageAction('quarlUndo');
+  if (undoableSteps().length > 0) loadedAction('_qToolUndo')();
+  else if (isUndo) loadedAction('quarlUndo')();
 }
 
 /** Escape. Unsaved strokes are asked about first; otherwise every tool ends and every sheet closes, in this order. */
 function leaveEverything(): void {
   if (hasUnsavedStrokes()) {
-    void runPageAction('_qToolExit');
+    loadedAction('_qToolExit')();
     return;
   }
-  const isPhoneLayout = !isDesktopLayout();
-  const steps: (string | (() => void))[] = [
-    resetDrawingTools,
+  const steps: (() => void)[] = [
+    loadedAction('resetDrawingTools'),
     hideContextMenu,
     endMeasureTool,
     exitPointInfo,
-    'closeViewshedPanel',
+    loadedAction('closeViewshedPanel'),
     resetRoutePlan,
     closeBearingTool,
     closeObjectMenu,
-    'closeAddMenu',
-    'closeDrawer',
-    ...(isPhoneLayout ? ['closeObjPanel', 'closeLayersPanel'] : []),
-    'closeMeasure',
-    'closeSavedMapsPanel',
-    'closeMapDataPanel',
-    'closeSettings',
-    'closeGearPanel',
-    'closeTeamPanel',
-    'closeTeamSyncPanel',
-    'closeTeamChatPanel',
-    'closeMarkerDetail',
-    () => void runPageAction('_finishMarkerMove', false),
+    () => closeOtherSheets(...(isDesktopLayout() ? dockedPanels : [])),
+    endMarkerMove,
     closeGpsActionsMenu,
-    ...(isPhoneLayout ? ['closeSearch', 'closePluginsPanel', 'closePrintPanel'] : []),
   ];
-  for (const step of steps) {
-    if (typeof step === 'string') void runPageAction(step);
-    else attempt(step);
-  }
+  for (const step of steps) attempt(step);
 }
 
 /** A tool that fails to end must not keep the rest open. */

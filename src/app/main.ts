@@ -1,33 +1,34 @@
 /** The entry of the page. */
 
 import '../map/renderer/renderer-worker'; // first: the worker loads while the rest starts
-import { markBootStep } from '../core/boot-trace';
+import { markBootStep, timeBootPhaseSync } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
-import { installGlobalErrorHooks } from '../core/error-log';
+import { installGlobalErrorHooks, recordError } from '../core/error-log';
 import { setHost } from '../core/host';
 import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
 import { followServiceWorker } from '../offline/tiles/worker-messages';
 import { bindControls } from '../ui/page-actions';
 import { startOnboarding } from '../ui/permissions/permission-record';
-import { reloadWhenCleared } from './clear-all-data';
+import { reloadWhenCleared } from './cleared-data';
 import './frame.css';
-import { loadPanels, loadPanelsWhenUsed } from './load-panels';
+import { initEvents } from './document-events';
+import { addFeatures, loadAllWhenIdle } from './features';
 import { setPageGlobals } from './page-globals';
 import { quietConsole } from './quiet-console';
 import { installDeveloperConsole } from './start-hooks';
 import { hideBootSplash } from './startup/boot-screen';
 import { init } from './startup/init';
-import { connectHooks } from './wiring';
+import './wiring';
 
 quietConsole();
-connectHooks();
 installGlobalErrorHooks();
 setPageGlobals();
 setHost(detectHost());
 startOnboarding();
-loadPanelsWhenUsed();
+const features = addFeatures();
 bindControls(document);
+timeBootPhaseSync('initEvents', initEvents);
 reloadWhenCleared();
 followOtherPages();
 followServiceWorker();
@@ -38,11 +39,12 @@ async function start(): Promise<void> {
   await initialised;
   markBootStep('init:done');
   hideBootSplash();
+  void loadAllWhenIdle(features);
   try {
-    const { enhanceAfterInit } = await loadPanels();
-    enhanceAfterInit();
+    const { welcome } = await import('./startup/welcome');
+    await welcome();
   } catch (error) {
-    console.warn('[enhance]', error);
+    recordError(error, 'welcome');
   }
 }
 

@@ -1,9 +1,11 @@
 /** Window globals for the developer console, support and the native shells. Page actions are globals as well. */
+
 import { getArchiveReadPath, setArchiveReadPath } from '../archives/archive-reader';
 import { formatBootTrace, listBootMarks } from '../core/boot-trace';
 import { formatErrorReport, getErrorLog, recordError } from '../core/error-log';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
 import { setViewMode } from '../map/camera/view-mode-switch';
+import * as hooks from '../map/map-hooks';
 import { activeTool } from '../map/map-hooks';
 import { currentMap, type MapView } from '../map/map-view';
 import { isOverlayOn } from '../map/overlays/active-overlays';
@@ -38,9 +40,6 @@ export function setPageGlobals(): void {
   });
 }
 
-/** For those of the parts that are loaded later. */
-export const addPageGlobals = (globals: Record<string, unknown>): void => void Object.assign(globalThis, globals);
-
 export function publishMap(map: MapView): void {
   Object.assign(globalThis, {
     _quarlMap: map,
@@ -51,3 +50,5 @@ export function publishMap(map: MapView): void {
     __quarlSetViewMode: setViewMode,
   });
 }
+
+hooks.publishMap.connect(publishMap);

@@ -24,7 +24,6 @@ export const initPoiTiles = hook(nothingLater);
 export const setWindPlotOpacity = hook((_opacity: number): void => {});
 export const toggleWindPlot = hook((_on: boolean): void => {});
 export const followMapWithWindPlot = hook(nothing);
-export const startWeatherBox = hook(nothing);
 
 // Account
 export const initAccount = hook(nothingLater);
@@ -41,7 +40,5 @@ export const ensurePluginHost = hook(nothing);
 export const deliverOutgoing = hook((_frame: unknown): void => {});
 
 // Workspace
-export const initShortcutKeys = hook(nothing);
-export const initSwipeToClose = hook(nothing);
 export const installDeveloperConsole = hook(nothing);
 export const askFindYourMap = hook(nothing);

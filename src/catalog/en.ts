@@ -679,7 +679,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Overlays: {saved} tiles saved for offline ({errors} failed)",
   "Overview only, without detail",
   "Packing archive… {v}",
-  "Part of the app could not be loaded. Check the connection and reload the page.",
+  "Part of the app could not be loaded. Check the connection and try again, or reload the page.",
   "Paste a download URL first.",
   "Paste download URL",
   "(paste to move)",

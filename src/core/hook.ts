@@ -1,12 +1,26 @@
-/** A call from a base module to a module above it: the base declares the hook, `app/wiring.ts` connects it. */
+/**
+ * A call from a module to one above it. The base module declares the hook; the module that answers connects it at its
+ * end, so that whoever loads that code has its hooks connected.
+ */
 import { moduleState } from './module-state';
 
-/** Until the hook is connected, and in tests, `standIn` answers. What needs a feature stays hidden while it isn't there. */
+const keepers: (() => void)[] = [];
+
+/** Until the hook is connected, `standIn` answers. What needs a feature stays hidden while it isn't there. */
 export function hook<Args extends unknown[], Result>(standIn: (...args: Args) => Result) {
-  const state = moduleState(() => ({ target: standIn }));
+  let first = standIn;
+  const state = moduleState(() => ({ target: first }));
+  keepers.push(() => {
+    first = state.target;
+  });
   const connect = (target: typeof standIn): void => {
     state.target = target;
   };
   const isConnected = (): boolean => state.target !== standIn;
   return Object.assign((...args: Args): Result => state.target(...args), { connect, isConnected });
+}
+
+/** For tests, which reset the state of all modules: what the modules have connected by now stays connected. */
+export function keepConnections(): void {
+  for (const keep of keepers) keep();
 }

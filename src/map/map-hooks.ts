@@ -5,6 +5,7 @@
 import type { GeoJSONFeature } from 'maplibre-gl';
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
+import { pageAction } from '../ui/page-actions';
 import type { MapView } from './map-view';
 
 const nothing = (): void => {};
@@ -44,7 +45,8 @@ export const showTapMeasure = hook((_point: LatLng): void => {});
 export const tellPluginsOfLongPress = hook((_point: LatLng): void => {});
 /** True when plugins offer entries for a point of the map, and the user was asked to choose. */
 export const offerPluginMenu = hook((_point: LatLng): boolean => false);
-export const openDesktopContextMenu = hook((_menu: LatLng & { x: number; y: number; text: string }): void => {});
+type MenuPlace = LatLng & { x: number; y: number; text: string };
+export const openDesktopContextMenu = pageAction<[menu: MenuPlace]>('openDesktopContextMenu');
 export const closeObjectMenu = hook(nothing);
 
 // The camera and the pointer
@@ -68,6 +70,11 @@ export const redrawBaseLayerStack = hook(nothing);
 /** Makes the map known to the developer console and the native shells. */
 export const publishMap = hook((_map: MapView): void => {});
 export const installMissingImageResolver = hook((_map: MapView): void => {});
+
+// Saved maps
+/** Opens a saved map as the basemap and moves the view there. */
+export const useOfflineArchive = pageAction<[id: string]>('useOfflineArchive');
+export const openMapDataPanel = pageAction<[part?: 'keys']>('openMapDataPanel');
 
 // The network, archives and the desktop workspace
 export const applyConnectivityChange = hook(nothing);

@@ -1,6 +1,6 @@
 /**
- * What map items call of features that aren't part of the app yet. A feature that arrives connects its hook in
- * `app/wiring.ts`. Until then its buttons and menu entries are hidden: ask `isConnected`.
+ * What map items call of features that aren't part of the app yet. A feature that arrives connects its hook.
+ * Until then its buttons and menu entries are hidden: ask `isConnected`.
  */
 import type { Feature } from 'geojson';
 import type { LatLng } from '../core/geo/lat-lng';
@@ -8,6 +8,10 @@ import { hook } from '../core/hook';
 import { settings } from '../core/settings/settings';
 import type { TakIdentity } from './store/assignments';
 import type { MapObject, ObjectId } from './store/map-object';
+
+// The tool in use takes the map from these
+export const endMarkerMove = hook((): void => {});
+export const endAreaSelection = hook((): void => {});
 
 // Team Sync, TAK links, cloud sync and plugins
 export const sendObjectToTeam = hook((_item: MapObject): void => {});

@@ -1,4 +1,5 @@
 /** Makes the layer objects of the overlays. What is on the map is drawn from them. */
+import { translateText } from '../core/i18n/translation';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import {
   createArcgisServiceLayer,
@@ -9,6 +10,7 @@ import {
 import { serviceUrl } from '../map/basemaps/tile-urls';
 import { syncOverlays, wireLayerSync } from '../map/overlays/sync-overlays';
 import { refreshTerrainSource } from '../map/styles/terrain-source';
+import { overlayName } from '../offline/tiles/overlay-hooks';
 import {
   loadAvalancheForecast,
   loadEarthquakes,
@@ -68,3 +70,8 @@ function makeImageLayer(key: string, overlay: ImageOverlay): TileLayer {
     _wmsFormat: 'image/png',
   });
 }
+
+overlayName.connect((key) => {
+  const label = overlayTable.get(key)?.label;
+  return label && translateText(label);
+});

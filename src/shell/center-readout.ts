@@ -1,6 +1,8 @@
 /** The line that says where the middle of the map is. */
+
 import { formatCoordinate } from '../core/geo/coordinate-format';
 import { moduleState } from '../core/module-state';
+import * as hooks from '../map/map-hooks';
 import { updateElevationReadout } from '../map/map-hooks';
 import { currentMap } from '../map/map-view';
 
@@ -24,3 +26,5 @@ export function renderCenterReadout(): void {
   clearTimeout(state.elevationLookup);
   state.elevationLookup = setTimeout(() => updateElevationReadout(centre), 500);
 }
+
+hooks.renderCenterReadout.connect(renderCenterReadout);

@@ -1,7 +1,10 @@
 /** The drawer: every page and action of the app. Its rows name their page actions in the markup. */
 import { services } from '../core/services';
-import { closePanel } from '../ui/sheets';
+import { closePanel, togglePanel } from '../ui/sheets';
 import './drawer.css';
+
+export const toggleDrawer = (): void => togglePanel('drawer');
+export const closeDrawer = (): void => closePanel('drawer');
 
 /** A row runs its own action first; then the drawer closes, unless the row says `data-keeps-drawer`. */
 export function initDrawer(): void {

@@ -1,7 +1,7 @@
 /** The settings: a list of categories, and a page for each. The controls name their actions in the markup. */
 import { APP_VERSION } from '../core/app-version';
 import { showCacheSize } from '../offline/tiles/cache-settings';
-import { runPageAction } from '../ui/page-actions';
+import { pageAction } from '../ui/page-actions';
 import { closePanel, openPanel } from '../ui/sheets';
 import './settings-panel.css';
 
@@ -75,6 +75,8 @@ function describeCategories(): void {
   }
 }
 
+const setDisplayPref = pageAction<[hideSetting: string, isHidden: boolean]>('setDisplayPref');
+
 /** The switches say what is shown, the settings what is hidden. */
 export const showMapPart = (hideSetting: string, isShown: boolean): Promise<void> =>
-  runPageAction('setDisplayPref', hideSetting, !isShown);
+  setDisplayPref(hideSetting, !isShown);

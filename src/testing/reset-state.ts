@@ -1,5 +1,8 @@
-import { afterEach, vi } from 'vitest';
+import { afterEach, beforeAll, vi } from 'vitest';
+import { keepConnections } from '../core/hook';
 import { resetModuleState } from '../core/module-state';
+
+beforeAll(keepConnections);
 
 afterEach(() => {
   vi.useRealTimers();

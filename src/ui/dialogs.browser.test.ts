@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { isDialogOpen, qAlert, qConfirm, qPrompt, showChooser, showFieldForm, showSelectDialog } from './dialogs';
+import { qAlert, qConfirm, qPrompt, showChooser, showFieldForm, showSelectDialog } from './dialogs';
+import { isDialogOpen } from './sheets';
 
 const find = <Found extends HTMLElement>(selector: string) => document.querySelector(selector) as Found;
 const press = (act: string) => find(`.open [data-act="${act}"]`).click();

@@ -10,10 +10,6 @@ type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop';
 /** The box that waits for an answer on each backdrop, as the operation that cancels it. */
 const state = moduleState(() => ({ waiting: new Map<BackdropId, () => void>() }));
 
-/** While true, the Escape key belongs to the dialog. */
-export const isDialogOpen = (): boolean =>
-  document.querySelector('#qDlgBackdrop.open, #qChooserBackdrop.open') !== null;
-
 /**
  * Shows a box and resolves with what its content passes to `close`, or with `cancelled` on Escape, on a press beside
  * the box, and when another box takes its place. Enter presses the button with `data-act="ok"`.

@@ -1,7 +1,15 @@
 import { afterEach, expect, test } from 'vitest';
-import { hydrateIcons, renderIconSvg } from './icons';
+import { hydrateIcons, loadGlyphs, renderIconSvg } from './icons';
 
 afterEach(() => document.body.replaceChildren());
+
+test('icons that are there before their shapes are drawn once these have loaded', async () => {
+  const shape = () => document.querySelector('[data-icon] path')?.getAttribute('d');
+  hydrate('<i data-icon="close"></i>');
+  expect(shape()).toBeNull();
+  await loadGlyphs();
+  expect(renderIconSvg('close')).toContain(shape());
+});
 
 function hydrate(markup: string): HTMLElement {
   document.body.innerHTML = markup;

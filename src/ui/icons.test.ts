@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { glyphs } from './icon-glyphs';
 import { appIcons, layerIcons } from './icon-names';
-import { getLayerThumbnail, iconSpan, renderIconSvg } from './icons';
+import { getLayerThumbnail, iconSpan, loadGlyphs, renderIconSvg } from './icons';
 import { pluginGlyphs } from './plugin-icon-glyphs';
 import { pluginIconAliases, pluginIcons } from './plugin-icon-names';
 import { pluginIconSvg } from './plugin-icons';
+
+beforeAll(loadGlyphs);
 
 test('every name has a drawn glyph', () => {
   const missing = [...appIcons, ...layerIcons].filter(([, glyph]) => !glyphs[glyph]);

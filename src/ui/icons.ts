@@ -1,6 +1,5 @@
 /** Icons by name: glyphs that take the colour of the text, and pictures for the keys of basemaps and overlays. */
 import { escapeAttr } from '../core/escape-html';
-import { glyphs } from './icon-glyphs';
 import { appIcons, layerIcons } from './icon-names';
 import { layerThumbnails } from './layer-thumbnails';
 
@@ -27,14 +26,33 @@ export const defaultPointSymbols = new Map([
   ['clue', 'alert'],
 ]);
 
+/** The shapes, by glyph. They are large, and the first view has its icons in the page. */
+const shapes: Record<string, string> = {};
+
+export async function loadGlyphs(): Promise<void> {
+  if (!shapes.location_on) addGlyphs((await import('./icon-glyphs')).glyphs);
+}
+
+/** Draws the icons that are there already, too. */
+export function addGlyphs(glyphs: Record<string, string>): void {
+  Object.assign(shapes, glyphs);
+  for (const path of globalThis.document?.querySelectorAll<SVGPathElement>('path[data-glyph]') ?? []) {
+    path.setAttribute('d', shapes[path.dataset.glyph ?? '']);
+    path.removeAttribute('data-glyph');
+  }
+}
+
 /** Every glyph is drawn in the square of 960 units above the origin. */
-export const glyphSvg = (path: string, size: number): string =>
-  `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 -960 960 960" fill="currentColor" aria-hidden="true"><path d="${path}"/></svg>`;
+export const glyphSvg = (shape: string, size: number): string => svg(`d="${shape}"`, size);
+
+const svg = (path: string, size: number): string =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 -960 960 960" fill="currentColor" aria-hidden="true"><path ${path}/></svg>`;
 
 /** `preferLayerIcons` decides for a name that both a layer and the app have. An unknown name gets the marker. */
-export function renderIconSvg(name: string, size = 20, preferLayerIcons = false): string {
-  const glyph = (preferLayerIcons && layerIcons.get(name)) || appIcons.get(name) || layerIcons.get(name);
-  return glyphSvg(glyphs[glyph ?? 'location_on'], size);
+export function renderIconSvg(icon: string, size = 20, preferLayerIcons = false): string {
+  const glyph = (preferLayerIcons && layerIcons.get(icon)) || appIcons.get(icon) || layerIcons.get(icon);
+  const name = glyph ?? 'location_on';
+  return shapes[name] ? glyphSvg(shapes[name], size) : svg(`data-glyph="${name}"`, size);
 }
 
 /** The path of the picture for a basemap or overlay. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { addPageActions, bindControls, setActionLoader } from './page-actions';
+import { addFeature, bindControls } from './page-actions';
 
 test('two presses while the actions load count once, later ones each', async () => {
   const toggle = vi.fn();
-  setActionLoader(async () => addPageActions({ toggle }));
+  addFeature(['toggle'], async () => ({ toggle }));
   document.body.innerHTML = '<button data-click="toggle"></button>';
   bindControls(document);
   const button = document.querySelector('button') as HTMLElement;

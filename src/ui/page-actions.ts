@@ -1,52 +1,102 @@
 /**
  * Controls of the page name their action in `data-click`, `data-change` or `data-input`. `data-args` is a JSON list of
  * arguments; after them, `change` and `input` pass the control's value, or a checkbox's state.
+ *
+ * The actions are known from the start. The first call of one loads its feature.
  */
 import { recordError } from '../core/error-log';
+import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
+import { showToast } from './toasts';
 
 // biome-ignore lint/suspicious/noExplicitAny: each action checks the arguments that its markup passes
 type PageAction = (...args: any[]) => unknown;
+/** What a `feature.ts` exports: its actions, and what is to be done once when it has loaded. */
+export type Feature = { start?: () => void; [action: string]: PageAction | undefined };
+
 const actions = new Map<string, PageAction>();
+/** Those of features that haven't loaded yet. */
+const laterActions = new Set<string>();
 
-/** Adds the actions that aren't there at the start; undefined once they are, or when all were. */
-const state = moduleState(() => ({
-  loadMore: undefined as (() => Promise<unknown>) | undefined,
-  /** The actions that have been pressed and wait for it. */
-  pressed: new Set<string>(),
-}));
-
-export function setActionLoader(loadMore?: () => Promise<unknown>): void {
-  state.loadMore = loadMore;
-}
+/** Clicked, and not yet there: a second click would undo the first. */
+const state = moduleState(() => ({ awaited: new Set<string>() }));
 
 /** The native shells and the developer console call actions as window globals. */
-export function addPageActions(added: Record<string, PageAction>): void {
+export function addPageActions({ start: _, ...added }: Feature): void {
   for (const [name, action] of Object.entries(added)) {
-    if (actions.has(name)) throw new Error(`page action ${name} exists already`);
+    if (!action) continue;
+    if (actions.has(name) && !laterActions.delete(name)) throw new Error(`page action ${name} exists already`);
     actions.set(name, action);
+    Object.assign(globalThis, { [name]: action });
   }
-  Object.assign(globalThis, added);
 }
 
+/** Returns what loads the feature ahead of need. A load that failed is tried again by the next call. */
+export function addFeature(names: string[], load: () => Promise<Feature>): () => Promise<void> {
+  let loading: Promise<void> | undefined;
+  const loadOnce = (): Promise<void> => {
+    loading ??= load().then(startFeature, (error) => {
+      loading = undefined;
+      throw error;
+    });
+    return loading;
+  };
+  const loadNow = (): Promise<void> =>
+    loadOnce().catch((error) => {
+      showToast(
+        translateText('Part of the app could not be loaded. Check the connection and try again, or reload the page.'),
+        { type: 'error', duration: 12_000 },
+      );
+      throw error;
+    });
+  for (const name of names) {
+    addPageActions({ [name]: (...args) => loadNow().then(() => actions.get(name)?.(...args)) });
+    laterActions.add(name);
+  }
+  return loadOnce;
+}
+
+function startFeature(feature: Feature): void {
+  addPageActions(feature);
+  try {
+    feature.start?.();
+  } catch (error) {
+    recordError(error, 'start-feature');
+  }
+}
+
+/** Undefined when the app has no such action. */
 export const findPageAction = (name: string): PageAction | undefined => actions.get(name);
 
+/** A call from a module to an action of a feature above it, or of one that loads later. Undefined when it failed. */
+export const pageAction = <Args extends unknown[], Result = void>(name: string) =>
+  Object.assign((...args: Args) => runPageAction(name, ...args) as Promise<Result | undefined>, {
+    exists: () => actions.has(name),
+  });
+
+/** What ends or closes something: while its feature hasn't loaded, there is nothing to end. */
+export const loadedAction =
+  (name: string) =>
+  (...args: unknown[]): void => {
+    if (!laterActions.has(name)) void runPageAction(name, ...args);
+  };
+
 /** Runs an action by name; a missing one is skipped, a failing one is recorded. */
-export async function runPageAction(name: string, ...args: unknown[]): Promise<void> {
+export async function runPageAction(name: string, ...args: unknown[]): Promise<unknown> {
   try {
-    if (!actions.has(name)) await state.loadMore?.();
-    await actions.get(name)?.(...args);
+    return await actions.get(name)?.(...args);
   } catch (error) {
     recordError(error, `action/${name}`);
   }
 }
 
-/** A second press while the first one waits would undo it. */
 async function pressPageAction(name: string, args: unknown[]): Promise<void> {
-  if (state.pressed.has(name)) return;
-  if (!actions.has(name)) state.pressed.add(name);
+  if (laterActions.has(name)) {
+    if (state.awaited.has(name)) return;
+    state.awaited.add(name);
+  }
   await runPageAction(name, ...args);
-  state.pressed.delete(name);
+  state.awaited.delete(name);
 }
 
 const controlEvents = ['click', 'change', 'input'] as const;
@@ -55,14 +105,14 @@ const findControls = (root: ParentNode) =>
   root.querySelectorAll<HTMLInputElement>('[data-click], [data-change], [data-input]');
 
 /** Hides each control whose actions are all missing from this build. */
-export function hideDeadControls(root: ParentNode): void {
+function hideDeadControls(root: ParentNode): void {
   for (const control of findControls(root)) {
     if (!controlEvents.some((event) => actions.has(control.dataset[event] ?? ''))) control.hidden = true;
   }
 }
 
 export function bindControls(root: ParentNode): void {
-  if (!state.loadMore) hideDeadControls(root);
+  hideDeadControls(root);
   for (const control of findControls(root)) {
     for (const event of controlEvents.filter((name) => control.dataset[name])) {
       control.addEventListener(event, () => {

@@ -1,54 +1,13 @@
 /**
  * The panels and sheets of the page. One is open exactly when its element has the class `open`; no other record of it
  * is kept.
+ *
+ * The panel's markup says the rest: the layer behind it stands right before it, a button that opens it names it in
+ * `aria-controls`, and `data-close` is the action that closes it.
  */
 import { moduleState } from '../core/module-state';
-import { findPageAction, runPageAction } from './page-actions';
+import { loadedAction } from './page-actions';
 import './sheets.css';
-
-/** The sheets that close each other, each with the page action that closes it. */
-export const sheetClosers: readonly [panel: string, closeAction: string][] = [
-  ['drawer', 'closeDrawer'],
-  ['searchOverlay', 'closeSearch'],
-  ['addObjMenu', 'closeAddMenu'],
-  ['layersPanel', 'closeLayersPanel'],
-  ['objPanel', 'closeObjPanel'],
-  ['measurePanel', 'closeMeasure'],
-  ['mapDataPanel', 'closeMapDataPanel'],
-  ['savedMapsPanel', 'closeSavedMapsPanel'],
-  ['gearPanel', 'closeGearPanel'],
-  ['pluginsPanel', 'closePluginsPanel'],
-  ['teamPanel', 'closeTeamPanel'],
-  ['teamSyncPanel', 'closeTeamSyncPanel'],
-  ['teamChatPanel', 'closeTeamChatPanel'],
-  ['markerDetailSheet', 'closeMarkerDetail'],
-  ['printPanel', 'closePrintPanel'],
-  ['settingsModal', 'closeSettings'],
-];
-
-/** What follows a panel: the layer behind it, and its button in the navigation bar. */
-const followers = new Map<string, { backdrop: string; backdropClass?: string; button?: string }>([
-  ['drawer', { backdrop: 'drawerOverlay', button: 'btnMenu' }],
-  ['searchOverlay', { backdrop: 'searchBackdrop', button: 'btnSearch' }],
-  ['addObjMenu', { backdrop: 'addObjBackdrop', button: 'btnAdd' }],
-  ['layersPanel', { backdrop: 'layersPanelBackdrop', button: 'btnLayers' }],
-  ['objPanel', { backdrop: 'objPanelBackdrop', button: 'btnObjects' }],
-  ['measurePanel', { backdrop: 'measureBackdrop', button: 'btnMeasure' }],
-  ['mapDataPanel', { backdrop: 'mapDataBackdrop' }],
-  ['dlCatalogSheet', { backdrop: 'dlCatalogBackdrop' }],
-  ['savedMapsPanel', { backdrop: 'savedMapsBackdrop' }],
-  ['gearPanel', { backdrop: 'gearPanelBackdrop' }],
-  ['pluginsPanel', { backdrop: 'pluginsPanelBackdrop' }],
-  ['teamPanel', { backdrop: 'teamPanelBackdrop' }],
-  ['teamSyncPanel', { backdrop: 'teamSyncBackdrop' }],
-  ['teamChatPanel', { backdrop: 'teamChatBackdrop' }],
-  ['markerDetailSheet', { backdrop: 'markerDetailBackdrop', backdropClass: 'show' }],
-  ['regionDownloadModal', { backdrop: 'regionDownloadBackdrop' }],
-  ['terrainRegionModal', { backdrop: 'terrainRegionBackdrop' }],
-  ['settingsModal', { backdrop: 'settingsBackdrop' }],
-  ['editDialog', { backdrop: 'editBackdrop', backdropClass: 'show' }],
-  ['editStyleDialog', { backdrop: 'editStyleBackdrop', backdropClass: 'show' }],
-]);
 
 /** What had the focus when a panel opened. */
 const state = moduleState(() => ({ openers: new Map<Element, Element | null>() }));
@@ -56,6 +15,10 @@ const state = moduleState(() => ({ openers: new Map<Element, Element | null>() }
 export const isDesktopLayout = (): boolean => document.documentElement.dataset.shell === 'desktop';
 
 export const isPanelOpen = (id: string): boolean => document.getElementById(id)?.classList.contains('open') ?? false;
+
+/** While true, the Escape key belongs to a dialog that asks something. */
+export const isDialogOpen = (): boolean =>
+  document.querySelector('#qDlgBackdrop.open, #qChooserBackdrop.open') !== null;
 
 /** Opens or closes the element alone. The focus goes into a dialog that opens, and back when it closes. */
 export function setPanelOpen(id: string, open: boolean): void {
@@ -99,19 +62,26 @@ function takeOpener(panel: Element): Element | null | undefined {
   return holder && !holder.classList.contains('open') ? takeOpener(holder) : opener;
 }
 
-/** Runs the close action of every open sheet except the named one, so that no tool of a sheet stays armed. */
-export function closeOtherSheets(except?: string): void {
-  for (const [panel, closeAction] of sheetClosers) {
-    if (panel !== except && isPanelOpen(panel) && findPageAction(closeAction)) void runPageAction(closeAction);
-  }
+const closePanelByAction = (panel: HTMLElement, ...args: unknown[]): void =>
+  loadedAction(panel.dataset.close ?? '')(...args);
+
+/** The panels of which one is open at a time, but for those that lie over them. */
+const openSheets = () => document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)');
+
+/** Runs the close action of every open sheet except the named ones, so that no tool of a sheet stays armed. */
+export function closeOtherSheets(...except: string[]): void {
+  for (const panel of openSheets()) if (!except.includes(panel.id)) closePanelByAction(panel);
 }
 
 function setPanelAndFollowersOpen(id: string, open: boolean): void {
-  const { backdrop, backdropClass = 'open', button } = followers.get(id) ?? {};
-  document.getElementById(backdrop ?? '')?.classList.toggle(backdropClass, open);
-  const tab = document.getElementById(button ?? '');
-  tab?.classList.toggle('active', open);
-  tab?.setAttribute('aria-expanded', String(open));
+  const backdrop = document.getElementById(id)?.previousElementSibling;
+  if (backdrop?.matches('.ct-backdrop, .ct-over-backdrop')) {
+    for (const name of ['open', 'show']) backdrop.classList.toggle(name, open); // others look for the one or the other
+  }
+  for (const button of document.querySelectorAll(`[aria-controls="${id}"]`)) {
+    button.classList.toggle('active', open);
+    button.setAttribute('aria-expanded', String(open));
+  }
   setPanelOpen(id, open);
 }
 
@@ -126,11 +96,11 @@ export const openPanelOver = (id: string): void => setPanelAndFollowersOpen(id, 
 
 export const closePanel = (id: string): void => setPanelAndFollowersOpen(id, false);
 
-/** Closes a sheet that lies over a panel; false when none does. */
+/** Closes the topmost of the sheets that lie over a panel, without what was changed in it; false when there is none. */
 export function leaveSheetOver(): boolean {
-  const sheet = document.querySelector('.ct-sheet--over.open');
-  if (sheet) closePanel(sheet.id);
-  return sheet !== null;
+  const sheet = [...document.querySelectorAll<HTMLElement>('.ct-sheet--over.open')].at(-1);
+  if (sheet) closePanelByAction(sheet, true);
+  return sheet !== undefined;
 }
 
 export const togglePanel = (id: string): void => (isPanelOpen(id) ? closePanel(id) : openPanel(id));

@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { clearUnsaved, markUnsaved, showUnsavedMark } from '../core/storage/unsaved';
 import { eventually } from '../testing/eventually';
+import { qConfirm } from './dialogs';
+import { addPageActions } from './page-actions';
 import { drawUnsavedMark } from './unsaved-mark';
 
 test('the mark stays until everything is saved, tells why, and lets the user try again', async () => {
+  addPageActions({ qConfirm });
   showUnsavedMark.connect(drawUnsavedMark);
   const retry = vi.fn();
   markUnsaved('items', 'The items are not saved', retry);

@@ -10,10 +10,19 @@ test('a start with stored settings goes through its steps in order', async ({ pa
   await page.goto('/');
   await waitForStart(page);
   await page.reload();
-  await expect.poll(() => listBootMarks(page)).toContain('renderObjectsList');
+  await expect.poll(() => listBootMarks(page)).toContain('init:done');
   // Steps that run side by side end in any order.
-  const sideBySide = ['loadData', 'loadSavedMaps', 'bootstrapBundledArchives', 'loadOfflineArchives', 'initPoiTiles'];
-  expect((await listBootMarks(page)).filter((name) => !sideBySide.includes(name))).toEqual([
+  const sideBySide = [
+    'loadData',
+    'loadSavedMaps',
+    'bootstrapBundledArchives',
+    'loadOfflineArchives',
+    'initPoiTiles',
+    'renderObjectsList',
+  ];
+  const names = await listBootMarks(page);
+  expect(names.slice(0, names.indexOf('init:done') + 1).filter((name) => !sideBySide.includes(name))).toEqual([
+    'initEvents',
     'init:start',
     'i18n',
     'settingsMirror',
@@ -30,8 +39,6 @@ test('a start with stored settings goes through its steps in order', async ({ pa
     'splashHidden',
     'probeNativeArchives',
     'init:done',
-    'initEvents',
-    'renderObjectsList',
   ]);
 });
 
@@ -83,7 +90,7 @@ test('the app starts without a network after one visit', async ({ page, context 
   await expect(page.locator('#bottomNav')).toBeVisible();
 });
 
-test('the first view of the map needs at most 150 kB of script beside the renderer', async ({ page, request }) => {
+test('the first view of the map needs at most 120 kB of script beside the renderer', async ({ page, request }) => {
   await page.goto('/');
   await waitForStart(page);
   // Panels and background work load later.
@@ -97,7 +104,7 @@ test('the first view of the map needs at most 150 kB of script beside the render
   );
   const total = sizes.reduce((sum, size) => sum + size, 0);
   expect(total).toBeGreaterThan(10_000);
-  expect(total).toBeLessThan(150_000);
+  expect(total).toBeLessThan(120_000);
 });
 
 test('a missing address is answered as missing, and part of a file as a part', async ({ request }) => {

@@ -22,7 +22,7 @@ async function loadItems(): Promise<void> {
 }
 
 /** Those that come with the app. They can be large and come over the network: nothing waits for them. */
-async function seedArchives(): Promise<void> {
+export async function seedArchives(): Promise<void> {
   try {
     const { bootstrapBundledArchives } = await import('../../offline/downloads/archive-import');
     const seeded = await timeBootPhase('bootstrapBundledArchives', () =>
@@ -46,14 +46,9 @@ async function seedArchives(): Promise<void> {
   }
 }
 
-async function loadArchives(): Promise<void> {
-  await timeBootPhase('loadOfflineArchives', loadOfflineArchives);
-  void seedArchives();
-}
-
 export async function loadUserData(): Promise<void> {
   setBootProgress(40, 'Loading your data…');
-  const loads = [loadItems(), loadArchives()];
+  const loads = [loadItems(), timeBootPhase('loadOfflineArchives', loadOfflineArchives)];
   setBootProgress(56, 'Loading offline maps…');
   await timeBootPhase('userData+archives', () => Promise.all(loads));
 }

@@ -3,6 +3,7 @@ import { timeBootPhase } from '../../core/boot-trace';
 import { formatBytes } from '../../core/format-bytes';
 import { scheduleIdleTask } from '../../core/timing';
 import { initPoiTiles, sweepNativeStorage } from '../start-hooks';
+import { seedArchives } from './data-steps';
 import { sendTelemetryPing } from './usage-ping';
 
 /** Nothing depends on these jobs, and each runs again at the next start: their failures are ignored. */
@@ -17,6 +18,7 @@ function runLater(job: () => unknown, delay: number): void {
 }
 
 export function scheduleFirstJobs(): void {
+  runLater(seedArchives, 0);
   scheduleIdleTask('poi-tiles-boot', () => timeBootPhase('initPoiTiles', initPoiTiles), 1200, 3000);
   runLater(async () => (await import('../../offline/tiles/world-warm-up')).warmWorldTiles(), 6000);
   runLater(async () => {

@@ -12,14 +12,18 @@ import {
   setSyncTeam,
   setTakAppVersion,
 } from '../team-hooks';
-import { teamCallbacks } from './team-callbacks';
 
 export function restoreAccount(): void {
   initAccount().catch((error) => recordError(error, 'account-restore'));
 }
 
-export function joinTeam(): void {
-  initTeamSync(teamCallbacks);
+export async function joinTeam(): Promise<void> {
+  try {
+    const { teamCallbacks } = await import('./team-callbacks');
+    initTeamSync(teamCallbacks);
+  } catch (error) {
+    recordError(error, 'team-sync');
+  }
   renderTeamSelect();
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
   restoreLastSyncSession();

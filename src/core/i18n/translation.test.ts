@@ -110,7 +110,7 @@ test('a catalogue that fails to load leaves English and is tried again', async (
 });
 
 test('the latest choice wins, also when its catalogue arrives first', async () => {
-  catalogLoaders.set('it', () => vi.waitUntil(() => currentLocale() === 'fr' && { 'ui.close': 'Chiudi' }));
+  catalogLoaders.set('it', () => vi.waitUntil(() => currentLocale() === 'fr' && { 'ui.close': 'Chiudi' }, 20_000));
   const first = setLocale('it');
   await setLocale('fr');
   expect(await first).toBe('fr');

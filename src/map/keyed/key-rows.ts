@@ -1,9 +1,11 @@
 /** The list of map providers in the Map Data panel, each with the state of its key. */
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { draw, html, icon } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import { getProviderKey, loadProviderKeys } from './provider-keys';
 import { keyedBasemaps, type MapKeyProvider, mapKeyProviders } from './provider-table';
+
+const editMapKey = pageAction<[provider: string]>('qEditMapKey');
 
 function keyRow({ id, name, keyName }: MapKeyProvider) {
   const count = [...keyedBasemaps.values()].filter(({ provider }) => provider === id).length;
@@ -24,7 +26,7 @@ function keyRow({ id, name, keyName }: MapKeyProvider) {
         type="button"
         class="ui-btn"
         aria-label=${`${action}: ${label}`}
-        @click=${() => runPageAction('qEditMapKey', id)}
+        @click=${() => editMapKey(id)}
       >
         ${action}
       </button>

@@ -1,7 +1,8 @@
 /** The base layers in the Layers panel: the basemap, the maps laid over it with their opacity, and a way to add one. */
+
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import {
   addKeyedBasemapGroups,
   baseIcon,
@@ -10,6 +11,7 @@ import {
   selectedBaseName,
   translateKeyedOptions,
 } from '../basemaps/base-select';
+import { redrawBaseLayerStack } from '../map-hooks';
 import {
   addStackLayerFromSelect,
   isOverlayOnMap,
@@ -19,6 +21,8 @@ import {
   stackToggleOff,
 } from './stack-hooks';
 import './base-layer-stack.css';
+
+const openBasePicker = pageAction<[mode: 'switch' | 'add']>('openBasePicker');
 
 /** Puts the stack in the place of the page's select, which stays behind it as the list of basemaps. */
 export function initBaseLayerStack(): void {
@@ -50,7 +54,7 @@ const currentRow = () => html`
     title=${translateText('Change base layer')}
     translate="no"
     aria-haspopup="dialog"
-    @click=${() => runPageAction('openBasePicker', 'switch')}
+    @click=${() => openBasePicker('switch')}
   >
     ${icon(baseIcon(selectedBaseKey()), 28)}
     <span class="ui-row-text"><span class="ui-row-label">${selectedBaseName()}</span></span>
@@ -97,8 +101,10 @@ const addButton = () => html`
     class="ui-btn"
     title=${translateText('Add a basemap / saved map as overlay')}
     aria-haspopup="dialog"
-    @click=${() => runPageAction('openBasePicker', 'add')}
+    @click=${() => openBasePicker('add')}
   >
     ${icon('add')} ${translateText('Add Base Layer')}
   </button>
 `;
+
+redrawBaseLayerStack.connect(renderBaseLayerStack);

@@ -8,8 +8,8 @@ import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
-import { mapActions } from '../actions';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
+import * as layers from '../feature';
 import { setProviderKey } from '../keyed/provider-keys';
 import { initBaseLayerStack, renderBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
@@ -29,7 +29,7 @@ const listOptions = () => texts('#basePickerList [role=option]');
 const findButton = (within: string, text: string) =>
   findAll(`${within} button`).find((button) => button.textContent?.includes(text) || button.title === text);
 
-beforeAll(() => addPageActions({ ...mapActions, openMapDataPanel: () => {} }));
+beforeAll(() => addPageActions({ ...layers, openMapDataPanel: () => {} }));
 
 beforeEach(() => {
   settings.catalogHidden = [];
@@ -63,7 +63,7 @@ test('the picker offers what can be shown: no hidden map except the current one,
 });
 
 test('a choice closes the picker, shows in the panel at once and gives the focus back', () => {
-  mapActions.openLayersPanel();
+  layers.openLayersPanel();
   const row = findButton('#baseLayersStack', 'VersaTiles Eclipse');
   row?.focus();
   row?.click();

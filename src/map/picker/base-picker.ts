@@ -4,8 +4,7 @@ import { savedMaps } from '../../archives/archive-list';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, icon, nothing } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
-import { setPanelOpen } from '../../ui/sheets';
+import { closePanel, openPanelOver } from '../../ui/sheets';
 import {
   type BaseGroup,
   type BaseOption,
@@ -20,6 +19,7 @@ import { changeBaseLayer } from '../basemaps/basemap-switch';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { getProviderKey } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
+import { openMapDataPanel } from '../map-hooks';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { focusOption, moveOptionFocus } from './option-focus';
 import { addStackLayerFromSelect, isOverlayOnMap } from './stack-hooks';
@@ -32,16 +32,14 @@ const state = moduleState(() => ({ mode: 'switch' as PickerMode }));
 export function openBasePicker(mode?: string): void {
   state.mode = mode === 'add' ? 'add' : 'switch';
   renderBasePickerList();
-  setPanelOpen('basePickerBackdrop', true);
-  setPanelOpen('basePickerSheet', true);
+  openPanelOver('basePickerSheet');
   focusOption(document.getElementById('basePickerList'));
 }
 
 export const reopenBasePicker = (): void => openBasePicker(state.mode);
 
 export function closeBasePicker(): void {
-  setPanelOpen('basePickerBackdrop', false);
-  setPanelOpen('basePickerSheet', false);
+  closePanel('basePickerSheet');
 }
 
 export function renderBasePickerList(): void {
@@ -74,7 +72,7 @@ function switchList() {
 
 function openKeySettings(): void {
   closeBasePicker();
-  void runPageAction('openMapDataPanel', 'keys');
+  void openMapDataPanel('keys');
 }
 
 function addList() {

@@ -4,12 +4,11 @@ import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
-import { isPanelOpen } from '../../ui/sheets';
-import { mapActions } from '../actions';
+import { isPanelOpen, leaveSheetOver } from '../../ui/sheets';
+import * as layers from '../feature';
 import { initBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
 import { buildLayerCatalog, closeLayerCatalog, openLayerCatalog, resetLayerCatalog } from './layer-catalogue-sheet';
-import { leaveLayerSheet } from './layers-panel';
 import {
   isOverlayOnMap,
   isStyleTweakActive,
@@ -30,7 +29,7 @@ function search(text: string): void {
   field.dispatchEvent(new Event('input'));
 }
 
-beforeAll(() => addPageActions(mapActions));
+beforeAll(() => addPageActions(layers));
 
 beforeEach(() => {
   settings.catalogHidden = [];
@@ -105,13 +104,13 @@ test('the way back leads to the picker it was opened from; closing ends both', (
   openBasePicker();
   openLayerCatalog();
   expect(open()).toEqual(['layerCatalogSheet']);
-  expect(leaveLayerSheet()).toBe(true);
+  expect(leaveSheetOver()).toBe(true);
   expect(open()).toEqual(['basePickerSheet']);
 
   openLayerCatalog();
   closeLayerCatalog();
   expect(open()).toEqual([]);
-  expect(leaveLayerSheet()).toBe(false);
+  expect(leaveSheetOver()).toBe(false);
 
   openLayerCatalog();
   closeLayerCatalog(true);

@@ -4,7 +4,7 @@ import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { draw, html, icon } from '../../ui/markup';
-import { isPanelOpen, setPanelOpen } from '../../ui/sheets';
+import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { baseIcon, isCatalogLayerHidden, listBaseGroups } from '../basemaps/base-select';
 import { renderBaseLayerStack } from './base-layer-stack';
@@ -35,14 +35,12 @@ export function openLayerCatalog(): void {
   if (field) field.value = '';
   filterLayerCatalog('');
   document.getElementById('layerCatalogList')?.scrollTo(0, 0);
-  setPanelOpen('layerCatalogBackdrop', true);
-  setPanelOpen('layerCatalogSheet', true);
+  openPanelOver('layerCatalogSheet');
 }
 
 /** `back` returns to the picker that the catalogue was opened from. */
 export function closeLayerCatalog(back?: boolean): void {
-  setPanelOpen('layerCatalogBackdrop', false);
-  setPanelOpen('layerCatalogSheet', false);
+  closePanel('layerCatalogSheet');
   if (back === true && state.returnsToPicker) reopenBasePicker();
   state.returnsToPicker = false;
 }

@@ -1,5 +1,5 @@
 /** The Layers panel and the two sheets that open over it. */
-import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
+import { closePanel, openPanel } from '../../ui/sheets';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { closeBasePicker } from './base-picker';
 import { closeLayerCatalog } from './layer-catalogue-sheet';
@@ -13,12 +13,4 @@ export function closeLayersPanel(): void {
   closeLayerCatalog();
   closeBasePicker();
   closePanel('layersPanel');
-}
-
-/** Leaves the topmost of the two sheets; false when none is open. */
-export function leaveLayerSheet(): boolean {
-  if (isPanelOpen('layerCatalogSheet')) closeLayerCatalog(true);
-  else if (isPanelOpen('basePickerSheet')) closeBasePicker();
-  else return false;
-  return true;
 }

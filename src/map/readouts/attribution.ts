@@ -3,7 +3,7 @@
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { qAlert } from '../../ui/dialogs';
+import { pageAction } from '../../ui/page-actions';
 import { hasGoogleCopyright, setGoogleCopyright } from '../basemaps/google-copyright';
 import { attributionShortName, baseAttributionText, currentBaseKey } from '../basemaps/layer-catalogue';
 import {
@@ -50,6 +50,8 @@ function makeButton(): HTMLButtonElement {
   return button;
 }
 
+const showAlert = pageAction<[message: string, options: { title: string; link?: string }]>('qAlert');
+
 /** Whole: the button has room for one name only. */
 async function showCredits(): Promise<void> {
   // Some credits hold a link, and the dialog shows text.
@@ -59,7 +61,7 @@ async function showCredits(): Promise<void> {
   if (!text) return;
   // Where their service can't be reached, these maps show the world map that comes with the app.
   const worldMap = currentBaseKey().startsWith('vector:vt-') ? '\n\nNatural Earth · GeoNames (CC BY 4.0)' : '';
-  await qAlert([text, link].filter(Boolean).join('\n') + worldMap, { title: translateText('Map data'), link });
+  await showAlert([text, link].filter(Boolean).join('\n') + worldMap, { title: translateText('Map data'), link });
 }
 
 /** A style that loads reports many changes in a row. */

@@ -3,7 +3,7 @@ import { offlineArchives } from '../../archives/archive-list';
 import { tileAreaOf } from '../../archives/archive-record';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, nothing } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map-view';
 import { measureDetail } from '../renderer/renderer-internals';
@@ -26,10 +26,12 @@ function findMissing(map: MapView): Missing {
   return Math.min(map.getZoom(), detail.possible) - detail.drawn > acceptableStretch ? 'detail' : null;
 }
 
+const openBasePicker = pageAction('openBasePicker');
+
 const noMap = () => html`
   <p class="missing-map">
     ${translateText('No map is saved here.')}
-    <button type="button" @click=${() => runPageAction('openBasePicker')}>
+    <button type="button" @click=${() => openBasePicker()}>
       ${translateText('Change base layer')}
     </button>
   </p>

@@ -1,8 +1,10 @@
 /** Draws what is being drawn, measured or planned, with handles to drag. */
+
 import type { Feature, GeoJSON, Position } from 'geojson';
 import { unwrapLine } from '../../core/geo/great-circle';
 import type { DrawingLayer } from '../../map/drawing/drawing-layers';
 import { drawTopLayers } from '../../map/drawing/top-layers';
+import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { type Draft, shownDrafts } from './drafts';
 
@@ -59,3 +61,5 @@ function draftFeatures({ arr, points, color, handles, radius: r, isFilled, strok
   }
   return features;
 }
+
+hooks.syncDraftLayers.connect(syncDraftLayers);

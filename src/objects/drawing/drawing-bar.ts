@@ -2,7 +2,7 @@
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, icon, nothing } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import { activeMode, undoableSteps } from './tool-state';
 import './drawing-bar.css';
 
@@ -25,20 +25,24 @@ function makeRoom(bar: HTMLElement): void {
   document.documentElement.style.setProperty('--drawing-room', bar.hidden ? '0px' : `${bar.offsetHeight + 8}px`);
 }
 
+const undoStep = pageAction('_qToolUndo');
+const finishTool = pageAction('_qToolFinish');
+const exitTool = pageAction('_qToolExit');
+
 const barContent = (text: string) => html`
   ${icon(activeMode()?.icon ?? 'tools')}
   <span class="drawing-bar-text" role="status">${text}</span>
-  ${undoableSteps().length > 0 ? barButton('undo', 'back', translateText('Undo'), '_qToolUndo', translateText('Undo last')) : nothing}
-  ${activeMode()?.finish ? barButton('done', 'check', translateText('Done'), '_qToolFinish') : nothing}
-  ${barButton('exit', 'close', translateText('Exit'), '_qToolExit', translateText('Exit tool'))}
+  ${undoableSteps().length > 0 ? barButton('undo', 'back', translateText('Undo'), undoStep, translateText('Undo last')) : nothing}
+  ${activeMode()?.finish ? barButton('done', 'check', translateText('Done'), finishTool) : nothing}
+  ${barButton('exit', 'close', translateText('Exit'), exitTool, translateText('Exit tool'))}
 `;
 
-const barButton = (name: string, glyph: string, label: string, action: string, accessibleName = label) => html`
+const barButton = (name: string, glyph: string, label: string, action: typeof undoStep, accessibleName = label) => html`
   <button
     type="button"
     class="ui-btn drawing-bar-${name} ${name === 'done' ? 'primary' : ''}"
     aria-label=${accessibleName}
-    @click=${() => runPageAction(action)}
+    @click=${() => action()}
   >
     ${icon(glyph)}<span>${label}</span>
   </button>

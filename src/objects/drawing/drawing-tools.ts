@@ -2,15 +2,13 @@
 
 import { wrapPoint } from '../../map/input/map-click';
 import { currentMap } from '../../map/map-view';
-import { runPageAction } from '../../ui/page-actions';
 import { closeOtherSheets } from '../../ui/sheets';
-import { startTrackRecording } from '../later-features';
+import { endMarkerMove, startTrackRecording } from '../later-features';
 import { pressTools } from './press-tools';
 import { placeMarkerOrClue, shapeTools } from './shape-tools';
-import { armTool, leaveDrawingTool, toolActions } from './tool-control';
+import { armTool, leaveDrawingTool } from './tool-control';
 import { promptBufferRadius, promptRangeRings, promptSector } from './tool-prompts';
 import { addToolModes } from './tool-state';
-import { toolsSheetActions } from './tools-sheet';
 
 addToolModes({ ...shapeTools, ...pressTools });
 
@@ -28,7 +26,7 @@ const starters = new Map<string, () => unknown>([
 export async function startAdd(kind: string): Promise<void> {
   closeOtherSheets();
   if (!(await leaveDrawingTool())) return;
-  void runPageAction('_finishMarkerMove', false); // the map's clicks are for the tool again
+  endMarkerMove(); // the map's clicks are for the tool again
   const start = starters.get(kind) ?? (() => armTool(kind));
   await start();
 }
@@ -38,5 +36,3 @@ function placeAtCentre(type: 'marker' | 'clue'): void {
   if (centre) placeMarkerOrClue(type, wrapPoint(centre));
   else armTool(type);
 }
-
-export const drawingActions = { startAdd, ...toolActions, ...toolsSheetActions };

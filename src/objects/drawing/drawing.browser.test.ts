@@ -15,7 +15,8 @@ import { mapObjects } from '../store/object-store';
 import './buffer-ring'; // so that the tool finds it loaded
 import { installDraftGestures } from './canvas-gestures';
 import { freehandHandleSample } from './drafts';
-import { drawingActions, startAdd } from './drawing-tools';
+import { startAdd } from './drawing-tools';
+import * as drawing from './feature';
 import {
   armTool,
   finishTool,
@@ -26,7 +27,7 @@ import {
 } from './tool-control';
 import { activeTool, sketch } from './tool-state';
 
-addPageActions(drawingActions);
+addPageActions(drawing);
 
 let map: MapView;
 beforeEach(async () => {

@@ -3,21 +3,22 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import * as hooks from '../../map/map-hooks';
 import { qConfirm } from '../../ui/dialogs';
-import { runPageAction } from '../../ui/page-actions';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
+import { endAreaSelection } from '../later-features';
 import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
 import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';
 import { isSamePlace } from './screen-line';
-import { activeMode, sketch, undoableSteps } from './tool-state';
+import { activeMode, hasUnsavedStrokes, sketch, undoableSteps } from './tool-state';
 
 const state = moduleState(() => ({ question: null as Promise<boolean> | null }));
 
 /** Starts a tool, with what it already knows. */
 export function armTool(name: string, start: Partial<typeof sketch> = {}): void {
   resetDrawingTools();
-  void runPageAction('cancelAreaSelect');
+  endAreaSelection();
   Object.assign(sketch, start, { activeTool: name });
   setMapCursor('crosshair');
   setDoubleClickZoom(false);
@@ -52,8 +53,6 @@ export function endDrawing(): void {
   showDrawingStatus('');
   syncDraftLayers();
 }
-
-export const hasUnsavedStrokes = (): boolean => sketch.freehandStrokes.length > 0;
 
 /** To be awaited before another tool starts: false when the user would rather keep drawing. */
 export async function leaveDrawingTool(): Promise<boolean> {
@@ -120,13 +119,14 @@ export function undoToolStep(): void {
   redrawSketch();
 }
 
-async function exitTool(): Promise<void> {
+export async function exitTool(): Promise<void> {
   if (!(await leaveDrawingTool())) return;
   for (const id of ['btnMeasure', 'btnPointInfo', 'btnAdd']) document.getElementById(id)?.classList.remove('active');
 }
 
-export const toolActions = {
-  _qToolUndo: undoToolStep,
-  _qToolFinish: () => activeMode()?.finish?.(),
-  _qToolExit: exitTool,
-};
+export const finishActiveTool = (): unknown => activeMode()?.finish?.();
+
+hooks.handleToolMapClick.connect(handleToolMapClick);
+hooks.finishTool.connect(finishTool);
+hooks.updateDrawingReadout.connect(updateDrawingReadout);
+hooks.sketchTo.connect(sketchTo);

@@ -1,6 +1,8 @@
 /** The tool in use, the points it has collected, and the table of all tools. */
+
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
+import * as hooks from '../../map/map-hooks';
 import type { NewMapObject } from '../store/map-object';
 
 type PendingSector = Required<Pick<NewMapObject, 'name' | 'b1' | 'b2' | 'outer' | 'inner'>>;
@@ -61,6 +63,10 @@ export const activeMode = (): ToolMode | undefined => modes.get(sketch.activeToo
 export const collectedPoints = (): LatLng[] =>
   sketch.draftPoints.length > 0 ? sketch.draftPoints : sketch.measurePoints;
 
+export const hasUnsavedStrokes = (): boolean => sketch.freehandStrokes.length > 0;
+
 export const undoableSteps = (): unknown[] => activeMode()?.steps?.() ?? collectedPoints();
 
 export const neededPoints = (): number => (activeMode()?.isArea ? 3 : 2);
+
+hooks.activeTool.connect(activeTool);

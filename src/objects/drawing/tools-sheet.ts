@@ -3,10 +3,10 @@ import { closePanel, togglePanel } from '../../ui/sheets';
 import { startTrackRecording } from '../later-features';
 import './tools-sheet.css';
 
-function toggleAddMenu(): void {
+export function toggleAddMenu(): void {
   const track = document.getElementById('toolsTrack');
   if (track) track.hidden = !startTrackRecording.isConnected();
   togglePanel('addObjMenu');
 }
 
-export const toolsSheetActions = { toggleAddMenu, closeAddMenu: () => closePanel('addObjMenu') };
+export const closeAddMenu = (): void => closePanel('addObjMenu');

@@ -17,8 +17,8 @@ import {
   replaceObjects,
   replacePeriods,
 } from '../store/object-store';
-import { editDialogActions, editingObject, openObjectEditor, saveEditDialog } from './edit-dialog';
-import { styleEditorActions } from './style-editor';
+import { editingObject, openObjectEditor, saveEditDialog } from './edit-dialog';
+import * as editor from './feature';
 
 const points = [
   { lat: 46.5, lng: 8 },
@@ -48,7 +48,7 @@ function add(record: NewMapObject, values: Record<string, string> = {}): MapObje
   return mapObjects().at(-1);
 }
 
-beforeAll(() => addPageActions({ ...editDialogActions, ...styleEditorActions }));
+beforeAll(() => addPageActions(editor));
 beforeEach(() => {
   replaceObjects([]);
   replaceFolders([{ id: 1700000000000.25, name: 'Night search', visible: true }]);

@@ -1,21 +1,22 @@
 /** Where items are named, described, filed and styled. Nothing is written before Save. */
+
 import { parseCoordinateText } from '../../core/geo/coordinate-parse';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { keepInFreeView } from '../../map/camera/free-view';
-import { runPageAction } from '../../ui/page-actions';
+import * as hooks from '../../map/map-hooks';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
-import { navigateAlongLine, showElevationProfile } from '../later-features';
+import { endMarkerMove, navigateAlongLine, showElevationProfile } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { previewShape } from '../layers/object-layers';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
-import { addNewItem, changeItems, type ItemChanges } from '../store/local-changes';
+import { commitChange } from '../store/local-changes';
 import { isAssignmentKind, kindTitle, type MapObject, type NewMapObject } from '../store/map-object';
-import { findFolder, findObject, objectFolders } from '../store/object-store';
+import { addToFolder, findFolder, findObject, objectFolders } from '../store/object-store';
 import { readAssignment, showAssignment } from './assignment-section';
 import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
 import { readClue, showClue } from './clue-section';
@@ -53,7 +54,7 @@ export function openObjectEditor(record: NewMapObject, changes?: FormChanges): v
     state.waiting.push([record, changes]);
     return;
   }
-  void runPageAction('_finishMarkerMove', false); // the preview is for one item at a time
+  endMarkerMove(); // the preview is for one item at a time
   state.record = record;
   state.openedAt = Date.now();
   element('editTitle').textContent = `${record.id ? 'Edit' : 'New'} ${kindTitle(record.type)}`;
@@ -181,16 +182,19 @@ export function clickBesideEditor(): boolean {
 export function saveEditDialog(): void {
   const { record } = state;
   if (!record) return;
-  if (!record.id) addNewItem({ ...record, ...readForm(record) });
-  else if (isFormChanged()) changeItems([{ id: record.id }], readForm);
+  const stored = record.id ? findObject(record.id) : undefined;
+  const changed: MapObject[] = [];
+  if (stored && isFormChanged()) changed.push(Object.assign(stored, readForm(stored)));
+  else if (!record.id) changed.push(addToFolder({ ...record, ...readForm(record) }));
   leaveDialog();
+  if (changed.length > 0) void commitChange({ changed });
 }
 
 /**
  * The fields that Save writes: all of a new item, and of one that exists those that the user has changed. Others may
  * have changed the rest while the dialog was open.
  */
-function readForm(item: NewMapObject): ItemChanges {
+function readForm(item: NewMapObject): Partial<MapObject> {
   const { type, id } = item;
   const isWritten = (field: string): boolean => !id || isFieldChanged(field);
   const { pinIcon, ...style } = id ? formChanges().style : itemStyle();
@@ -245,14 +249,14 @@ function previewHint(text: string, isValid = false): void {
 
 const linePoints = ({ latlngs }: NewMapObject): LatLng[] => (latlngs ?? []).map((point) => toLatLng(point));
 
-function navigateAlongFromEdit(): void {
+export function navigateAlongFromEdit(): void {
   const { record } = state;
   if (!record || linePoints(record).length < 2) return;
   closeEditDialog();
   navigateAlongLine(linePoints(record), record.name || 'Route');
 }
 
-function showElevationProfileFromEdit(): void {
+export function showElevationProfileFromEdit(): void {
   const { record } = state;
   if (!record || linePoints(record).length < 2) return;
   const { name, startedAt, endedAt } = record;
@@ -260,11 +264,4 @@ function showElevationProfileFromEdit(): void {
   showElevationProfile({ points: linePoints(record), name: name || 'Route', startedAt, endedAt });
 }
 
-export const editDialogActions = {
-  closeEditDialog,
-  clickBesideEditor,
-  saveEditDialog,
-  previewCoordMove,
-  navigateAlongFromEdit,
-  showElevationProfileFromEdit,
-};
+hooks.clickBesideEditor.connect(clickBesideEditor);

@@ -4,9 +4,9 @@ import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
-import { editDialogActions, openObjectEditor } from './edit-dialog';
+import { openObjectEditor } from './edit-dialog';
+import * as editor from './feature';
 import { itemStyle } from './item-style';
-import { styleEditorActions } from './style-editor';
 
 const element = (id: string) => document.getElementById(id) as HTMLInputElement;
 const click = (selector: string) => document.querySelector<HTMLElement>(`#editStyleDialog ${selector}`)?.click();
@@ -18,7 +18,7 @@ function type(id: string, text: string): void {
   element(id).dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-beforeAll(() => addPageActions({ ...editDialogActions, ...styleEditorActions }));
+beforeAll(() => addPageActions(editor));
 beforeEach(() => {
   showPageFrame();
   bindControls(document);

@@ -8,7 +8,7 @@ import { normalizeHexColor } from '../store/item-colors';
 import { syncColorPicker, wireColorPicker } from './color-picker';
 import { control, element } from './form-elements';
 import { changeItemStyle, type ItemStyle, itemStyle, onItemStyleChange } from './item-style';
-import { renderPinPicker, selectPin } from './pin-picker';
+import { renderPinPicker } from './pin-picker';
 import { pointSymbolSvg } from './point-symbol-svg';
 import './style-editor.css';
 
@@ -96,15 +96,6 @@ function renderColors(current: string): void {
   );
 }
 
-const selectColor = (color: string): void => changeItemStyle({ color: normalizeHexColor(color) });
+export const selectColor = (color: string): void => changeItemStyle({ color: normalizeHexColor(color) });
 const selectCustomColor = selectColor;
-const _qsIconSize = (size: string): void => changeItemStyle({ iconSize: Number(size) || 1 });
-
-export const styleEditorActions = {
-  openEditStyle,
-  closeEditStyle,
-  selectColor,
-  selectCustomColor,
-  selectPin,
-  _qsIconSize,
-};
+export const _qsIconSize = (size: string): void => changeItemStyle({ iconSize: Number(size) || 1 });

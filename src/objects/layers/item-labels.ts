@@ -1,6 +1,8 @@
 /** The labels of the map items: shown or not, and their size. */
+
 import type { ExpressionSpecification } from 'maplibre-gl';
 import { settings } from '../../core/settings/settings';
+import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 
 export const labelLayer = 'markers3d-labels';
@@ -27,3 +29,8 @@ function setLabelProperty(name: 'text-field' | 'text-size', value: ExpressionSpe
 
 export const applyLabelVisibility = (): void => setLabelProperty('text-field', labelText());
 export const applyLabelSize = (): void => setLabelProperty('text-size', objectLabelSize());
+
+hooks.applyItemLabels.connect(() => {
+  applyLabelVisibility();
+  applyLabelSize();
+});

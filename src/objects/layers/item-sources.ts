@@ -3,6 +3,7 @@ import type { Point } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { haversineDistance } from '../../map/lat-lng-bounds';
+import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import type { ItemFeature, ItemSource } from './item-features';
 
@@ -57,3 +58,5 @@ export function findMarkersAt({ x, y }: { x: number; y: number }, reach: number)
   };
   return markers.filter(isThere).map(({ properties }) => String(properties.id));
 }
+
+hooks.findMarkersAt.connect(findMarkersAt);

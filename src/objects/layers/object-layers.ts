@@ -9,9 +9,11 @@ import { moduleState } from '../../core/module-state';
 import { wait } from '../../core/timing';
 import { addStyleLayer, runWithIdleRetry } from '../../map/drawing/drawing-layers';
 import { raiseTopLayers } from '../../map/drawing/top-layers';
+import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
+import { pageAction } from '../../ui/page-actions';
 import type { MapObject, NewMapObject } from '../store/map-object';
-import { mapObjects, onObjectsChange } from '../store/object-store';
+import { findObject, mapObjects, onObjectsChange } from '../store/object-store';
 import { drawItemOnce } from './drawn-items';
 import { type ItemFeature, itemSources } from './item-features';
 import { applyLabelVisibility, labelLayer, labelText, objectLabelSize } from './item-labels';
@@ -34,6 +36,15 @@ export async function drawObjectsFrom(start: Promise<unknown>): Promise<void> {
   await Promise.race([start, wait(longestWait)]);
   scheduleObjectLayerSync();
   onObjectsChange((pace) => (pace === 'now' ? drawAfterThisTask() : scheduleObjectLayerSync()));
+}
+
+const openItems = pageAction<[ids: string[]]>('openClickedItems');
+
+/** False when none of the ids is an item. */
+function openClickedItems(ids: string[]): boolean {
+  const isAnItem = ids.some(findObject);
+  if (isAnItem) void openItems(ids);
+  return isAnItem;
 }
 
 export function scheduleObjectLayerSync(): void {
@@ -145,3 +156,6 @@ const itemLayers = (): ItemLayer[] => [
     paint: { 'line-color': ['get', 'color'], 'line-width': 2 },
   },
 ];
+
+hooks.syncObjectLayers.connect(syncObjectLayers);
+hooks.openClickedItems.connect(openClickedItems);

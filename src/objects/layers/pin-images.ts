@@ -2,9 +2,11 @@
  * The images of point items. The map asks for those it lacks; each is drawn or loaded once, and kept, since a new style
  * drops the map's images.
  */
+
 import { moduleState } from '../../core/module-state';
 import { writeLocalText } from '../../core/storage/local-text';
 import { wait } from '../../core/timing';
+import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { defaultObjectColor } from '../store/item-colors';
 import { isPointKind } from '../store/map-object';
@@ -123,3 +125,6 @@ export function ensurePinImages(): void {
   }
   for (const id of ids) if (!map.hasImage(id)) void loadPinImage(map, id);
 }
+
+hooks.ensurePinImages.connect(ensurePinImages);
+hooks.installMissingImageResolver.connect(installMissingImageResolver);

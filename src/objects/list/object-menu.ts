@@ -1,6 +1,8 @@
 /** The menu of an item in the list. */
+
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import * as hooks from '../../map/map-hooks';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { handleMenuKey } from '../../ui/menu-keys';
 import { closePanel } from '../../ui/sheets';
@@ -17,7 +19,7 @@ import {
 import { startMarkerMove } from '../marker/marker-move';
 import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
 import { deleteObject } from '../store/deletion';
-import { addMapObject, changeItems } from '../store/local-changes';
+import { addMapObject, commitChange } from '../store/local-changes';
 import { isAssignmentKind, type MapObject } from '../store/map-object';
 import { addRecord, findObject } from '../store/object-store';
 import { exportObjectGeoJson } from './export-object';
@@ -182,7 +184,9 @@ function duplicateObject(item: MapObject): void {
 function takeNextStep(item: MapObject): void {
   const step = nextStep(item);
   if (!step || !item.sar) return;
-  const sar = setAssignmentStatus(item.sar, step.status, getOwnTakIdentity(), new Date());
-  changeItems([item], { sar });
-  showToast(assignmentStatusLine(sar) || translateText(step.status), 3000);
+  item.sar = setAssignmentStatus(item.sar, step.status, getOwnTakIdentity(), new Date());
+  void commitChange({ changed: [item] });
+  showToast(assignmentStatusLine(item.sar) || translateText(step.status), 3000);
 }
+
+hooks.closeObjectMenu.connect(closeObjectMenu);

@@ -10,7 +10,7 @@ import { createFolder } from '../store/folders';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import { addRecord, announceChange, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';
 import { createSearchPeriod } from '../store/search-periods';
-import { objectsListActions } from './objects-list';
+import * as list from './feature';
 
 const latlng = { lat: 46.5, lng: 8 };
 function add(name: string, record: Partial<NewMapObject> = {}): MapObject {
@@ -22,7 +22,7 @@ const element = (selector: string) => document.querySelector<HTMLElement>(select
 const names = (): string[] =>
   [...document.querySelectorAll('.obj-item .obj-name')].map((name) => name.textContent ?? '');
 const nextFrame = () => new Promise(requestAnimationFrame);
-const { openObjPanel, deleteAllObjects, bulkOpPeriod, deleteFolderById, addOpPeriod } = objectsListActions;
+const { openObjPanel, deleteAllObjects, bulkOpPeriod, deleteFolderById, addOpPeriod } = list;
 
 /** Reads the question that is open, and answers it. */
 async function answer(button: 'ok' | 'cancel', text?: string): Promise<string> {
@@ -41,7 +41,7 @@ async function choose(label: string): Promise<string> {
   return box.querySelector('.q-dlg-msg')?.textContent ?? '';
 }
 
-addPageActions(objectsListActions);
+addPageActions(list);
 beforeEach(() => {
   showPageFrame();
   bindControls(document);
@@ -113,13 +113,13 @@ test('"Delete All" says what it deletes, and does no more', async () => {
   expect(await answer('cancel')).toBe('Delete all 2 map items?');
 
   createFolder('Huts');
-  objectsListActions.filterObjects('Camp');
+  list.filterObjects('Camp');
   void deleteAllObjects();
   expect(await answer('ok')).toBe('Delete the 1 item matching “camp”?');
   await vi.waitUntil(() => mapObjects().length === 1);
   expect(objectFolders()).toHaveLength(1);
 
-  objectsListActions.filterObjects('');
+  list.filterObjects('');
   void deleteAllObjects();
   expect(await answer('ok')).toBe('Delete all 1 map item and every folder?');
   await vi.waitUntil(() => mapObjects().length === 0);

@@ -7,23 +7,11 @@ import { qConfirm } from '../../ui/dialogs';
 import { html } from '../../ui/markup';
 import { isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { deleteObject, deleteObjects } from '../store/deletion';
-import { assignToFolder, createFolder, toggleFolderVisibility } from '../store/folders';
+import { deleteObjects } from '../store/deletion';
 import { mapObjects, objectFolders, onObjectsChange } from '../store/object-store';
-import { toggleSearchPeriodVisibility } from '../store/search-periods';
-import {
-  printAssignmentSheet,
-  printOpPeriodChoice,
-  printOpPeriodIcs204,
-  printOpPeriodPacket,
-} from './assignment-printing';
-import { _qMoveToFolderUI, deleteFolderById, promptCreateFolder } from './folder-dialogs';
 import { filterItems, listEntries } from './list-entries';
-import { toggleObjectVisibility } from './list-rows';
 import { showEntries, showNoEntries } from './list-view';
-import { closeObjPanel } from './object-menu';
 import './objects-list.css';
-import { addOpPeriod, bulkOpPeriod, deleteOpPeriod } from './period-dialogs';
 
 const state = moduleState(() => ({
   /** In lower case. */
@@ -91,26 +79,3 @@ function deleteQuestion(n: number, filter: string): string {
     ? translatePlural('Delete all {n} map item and every folder?', 'Delete all {n} map items and every folder?', n)
     : translatePlural('Delete all {n} map item?', 'Delete all {n} map items?', n);
 }
-
-export const objectsListActions = {
-  openObjPanel,
-  closeObjPanel,
-  filterObjects,
-  toggleObjectVisibility,
-  deleteObject,
-  deleteAllObjects,
-  createFolder,
-  promptCreateFolder,
-  deleteFolderById,
-  toggleFolderVisibility,
-  assignToFolder,
-  _qMoveToFolderUI,
-  addOpPeriod,
-  deleteOpPeriod,
-  toggleOpPeriodVisibility: toggleSearchPeriodVisibility,
-  bulkOpPeriod,
-  printOpPeriodChoice,
-  printOpPeriodPacket,
-  printOpPeriodIcs204,
-  printAssignmentSheet,
-};

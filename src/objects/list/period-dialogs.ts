@@ -2,10 +2,10 @@
 
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { qConfirm, qPrompt, showChooser } from '../../ui/dialogs';
-import { runPageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
+import { closeAddMenu } from '../drawing/tools-sheet';
 import { bulkStatusChoices } from '../store/assignments';
-import { changeItems } from '../store/local-changes';
+import { commitChange } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { opPeriods } from '../store/object-store';
 import {
@@ -17,7 +17,7 @@ import {
 } from '../store/search-periods';
 
 export async function addOpPeriod(): Promise<void> {
-  void runPageAction('closeAddMenu');
+  closeAddMenu();
   const answer = await qPrompt(translateText('Search period name'), {
     title: translateText('New search period'),
     okLabel: translateText('Create'),
@@ -54,6 +54,7 @@ export async function bulkOpPeriod(id: unknown): Promise<void> {
   // Others may have changed the assignments while the dialogs were open.
   const items = searchPeriodAssignments(id);
   const changes = change(items);
+  void commitChange({ changed: changes > 0 ? items : [] });
   const n = items.length;
   const message =
     changes > 0
@@ -96,9 +97,9 @@ function chooseBulkChange(items: MapObject[]): Promise<BulkChange | null | undef
 const setVisibility =
   (visible: boolean): BulkChange =>
   (items) => {
-    const different = items.filter((item) => item.visible !== visible).length;
-    if (different > 0) changeItems(items, { visible });
-    return different;
+    const different = items.filter((item) => item.visible !== visible);
+    for (const item of different) item.visible = visible;
+    return different.length;
   };
 
 /** Null when one of the questions is cancelled. */

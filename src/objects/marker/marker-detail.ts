@@ -104,10 +104,10 @@ function renderMarkerDetail(): void {
         ${facts(item)}
       </div>
       <footer class="md-footer" ?hidden=${!current}>
-        <button type="button" class="ui-btn md-delete" @click=${markerDetailActions._mdDelete}>
+        <button type="button" class="ui-btn md-delete" @click=${_mdDelete}>
           ${icon('delete')} ${translateText('Delete')}
         </button>
-        <button type="button" class="ui-btn primary" @click=${markerDetailActions._mdEdit}>
+        <button type="button" class="ui-btn primary" @click=${_mdEdit}>
           ${icon('edit')} ${translateText('Edit')}
         </button>
       </footer>
@@ -132,7 +132,7 @@ function positionRow(item: MapObject) {
         aria-label=${label}
         title=${label}
         ?hidden=${!position}
-        @click=${markerDetailActions._mdCopyCoords}
+        @click=${copyPosition}
       >
         ${icon(state.isCopied ? 'check' : 'copy', 22)}
       </button>
@@ -143,7 +143,6 @@ function positionRow(item: MapObject) {
 /** Each needs a position, and some a feature that may not be part of this app. */
 function pointActions(item: MapObject) {
   if (!positionOf(item)) return nothing;
-  const { _mdNavigate, _mdDirections, _mdPointInfo, _mdTransform } = markerDetailActions;
   const actions = [
     {
       label: translateText('Point Info'),
@@ -176,7 +175,7 @@ function photoBlock({ photo, name }: MapObject) {
   const label = translateText('View photo full screen');
   return html`
     <div id="mdPhotoWrap">
-      <button type="button" aria-label=${label} title=${label} @click=${markerDetailActions._mdOpenPhoto}>
+      <button type="button" aria-label=${label} title=${label} @click=${_mdOpenPhoto}>
         <img id="mdPhoto" src=${url} alt=${photoLabel(name)} />
         <span id="mdPhotoSize">${formatBytes(dataUrlBytes(url))}</span>
       </button>
@@ -216,7 +215,7 @@ const leaveForPosition = (run: (position: LatLng, name: string) => void) => (): 
   run(position, item.name || translateText('Marker'));
 };
 
-async function copyPosition(): Promise<void> {
+export async function copyPosition(): Promise<void> {
   const item = detailItem();
   const position = item && positionOf(item);
   if (!position) return;
@@ -235,18 +234,14 @@ function showCopied(isCopied: boolean): void {
   renderMarkerDetail();
 }
 
-export const markerDetailActions = {
-  openMarkerDetail,
-  closeMarkerDetail,
-  _mdCopyCoords: copyPosition,
-  _mdPointInfo: leaveForPosition((position) => showPointInfo(position)),
-  _mdDirections: leaveForPosition(({ lat, lng }, name) => openDirectionsTo(lat, lng, name)),
-  _mdNavigate: leaveForPosition((position, name) => navigateToPoint(position, name)),
-  _mdTransform: leaveFor((item) => startMarkerMove(item)),
-  _mdEdit: leaveFor((item) => openObjectEditor({ ...item })),
-  _mdDelete: leaveFor((item) => deleteObject(item.id)),
-  _mdOpenPhoto: () => {
-    const item = detailItem();
-    if (item) openPhotoViewer(item.photo, item.name);
-  },
-};
+export const _mdPointInfo = leaveForPosition((position) => showPointInfo(position));
+export const _mdDirections = leaveForPosition(({ lat, lng }, name) => openDirectionsTo(lat, lng, name));
+export const _mdNavigate = leaveForPosition((position, name) => navigateToPoint(position, name));
+export const _mdTransform = leaveFor((item) => startMarkerMove(item));
+export const _mdEdit = leaveFor((item) => openObjectEditor({ ...item }));
+export const _mdDelete = leaveFor((item) => deleteObject(item.id));
+
+export function _mdOpenPhoto(): void {
+  const item = detailItem();
+  if (item) openPhotoViewer(item.photo, item.name);
+}

@@ -1,4 +1,5 @@
 /** Moves an item by moving the map under it: its pin stays at the middle until the user is done. */
+
 import { destinationPoint, initialBearing } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
@@ -6,14 +7,16 @@ import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { wrapPoint } from '../../map/input/map-click';
 import { haversineDistance } from '../../map/lat-lng-bounds';
+import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
+import { endMarkerMove } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor } from '../store/item-colors';
-import { changeItems, type ItemChanges } from '../store/local-changes';
+import { commitChange } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { announceChange, findObject, onObjectsChange } from '../store/object-store';
 import './marker-move.css';
@@ -27,9 +30,11 @@ const mapCentre = (): LatLng | null => {
   return centre ? wrapPoint(centre) : null;
 };
 
+const closeMarkerDetail = pageAction('closeMarkerDetail');
+
 export function startMarkerMove(item: MapObject): void {
   finishMarkerMove(false);
-  void runPageAction('closeMarkerDetail');
+  void closeMarkerDetail();
   // From its own place: it must not jump to wherever the map happens to be.
   if (item.latlng) currentMap()?.setView(item.latlng);
   const latlng = mapCentre();
@@ -81,20 +86,21 @@ export function finishMarkerMove(commit: boolean): void {
     announceChange('now');
     return;
   }
-  changeItems([item], moveTo(centre));
+  placeItem(item, centre);
+  void commitChange({ changed: [item] });
   showToast(translateText('Marker moved'));
 }
 
 /** A bearing line has its points besides its position: it keeps its direction and length. */
-const moveTo =
-  (latlng: LatLng) =>
-  ({ latlng: from, latlngs }: MapObject): ItemChanges => {
-    if (!from || !latlngs) return { latlng };
-    const moved = latlngs.map((point) =>
-      destinationPoint(latlng, initialBearing(from, point), haversineDistance(from, point)),
+export function placeItem(item: MapObject, position: LatLng): void {
+  const from = item.latlng;
+  if (from) {
+    item.latlngs = item.latlngs?.map((point) =>
+      destinationPoint(position, initialBearing(from, point), haversineDistance(from, point)),
     );
-    return { latlng, latlngs: moved };
-  };
+  }
+  item.latlng = position;
+}
 
 function showMoveBar(item: MapObject): void {
   const bar = document.createElement('div');
@@ -111,4 +117,5 @@ function showMoveBar(item: MapObject): void {
   document.body.append(bar);
 }
 
-export const markerMoveActions = { _finishMarkerMove: finishMarkerMove };
+hooks.isMovingMarker.connect(isMovingMarker);
+endMarkerMove.connect(() => finishMarkerMove(false));

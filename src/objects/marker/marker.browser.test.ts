@@ -27,7 +27,8 @@ import {
 import { persistMapItems } from '../store/persistence';
 import { confirmClearMap } from './clear-map';
 import { openClickedItems } from './clicked-items';
-import { dataUrlBytes, formatDetailTime, markerDetailActions, openMarkerDetail } from './marker-detail';
+import * as markerFeature from './feature';
+import { dataUrlBytes, formatDetailTime, openMarkerDetail } from './marker-detail';
 import { finishMarkerMove, isMovingMarker, startMarkerMove } from './marker-move';
 
 const photo =
@@ -40,7 +41,7 @@ const sheetButton = (name: string) =>
     (button) => (button.ariaLabel ?? button.textContent?.trim()) === name && !button.closest('[hidden]'),
   );
 
-addPageActions(markerDetailActions);
+addPageActions(markerFeature);
 
 beforeEach(() => {
   showPageFrame();
@@ -89,7 +90,7 @@ test('an item that someone else deletes stays readable, without anything to do w
   await removeObjects([marker]);
   await expect.poll(() => sheetButton('Edit')).toBeUndefined();
   expect(textOf('#mdCoords')).toBe('46.50000, 8.00000');
-  markerDetailActions._mdEdit();
+  markerFeature._mdEdit();
   expect(editingObject()).toBeFalsy();
 });
 

@@ -56,5 +56,3 @@ export function closePhotoViewer(): void {
   // A photo is large: it is let go as soon as it has faded.
   state.emptying = setTimeout(() => viewer.replaceChildren(), fadeTime);
 }
-
-export const photoViewerActions = { openPhotoViewer, closePhotoViewer };

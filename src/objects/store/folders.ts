@@ -1,5 +1,5 @@
 /** Folders group map items on this device: other devices and members of the team don't see them change. */
-import { changeItems, commitChange, writeItems } from './local-changes';
+import { commitChange } from './local-changes';
 import { isSameId, type MapFolder, type MapObject } from './map-object';
 import { findFolder, findObject, makeId, mapObjects, objectFolders, replaceFolders } from './object-store';
 
@@ -15,9 +15,10 @@ export const folderItems = (folderId: unknown): MapObject[] =>
 
 /** The folder's items stay on the map, in no folder. */
 export function removeFolder(folderId: unknown): void {
-  const ownChanged = writeItems(folderItems(folderId), { folderId: null });
+  const items = folderItems(folderId);
+  for (const item of items) item.folderId = null;
   replaceFolders(objectFolders().filter(({ id }) => !isSameId(id, folderId)));
-  void commitChange({ ownChanged });
+  void commitChange({ ownChanged: items });
 }
 
 /** Shows or hides the folder with all its items. */
@@ -25,12 +26,15 @@ export function toggleFolderVisibility(folderId: unknown): void {
   const folder = findFolder(folderId);
   if (!folder) return;
   folder.visible = !folder.visible;
-  void commitChange({ ownChanged: writeItems(folderItems(folderId), { visible: folder.visible }) });
+  const items = folderItems(folderId);
+  for (const item of items) item.visible = folder.visible;
+  void commitChange({ ownChanged: items });
 }
 
 /** An empty folder id takes the item out of its folder. */
 export function assignToFolder(itemId: unknown, folderId: unknown): void {
   const item = findObject(itemId);
   if (!item) return;
-  changeItems([item], { folderId: findFolder(folderId)?.id ?? null }, { isOwn: true });
+  item.folderId = findFolder(folderId)?.id ?? null;
+  void commitChange({ ownChanged: [item] });
 }

@@ -10,10 +10,11 @@ import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions } from '../../ui/page-actions';
 import { type DownloadJob, queueDownloadJob } from '../downloads/download-jobs';
 import { selectedArea } from './area-box';
-import { areaSelectionActions, cancelAreaSelect, restoreAreaSelection, startAreaSelect } from './area-selection';
+import { cancelAreaSelect, restoreAreaSelection, startAreaSelect } from './area-selection';
 import { cancelActiveDownload } from './download-control';
+import * as areas from './feature';
 
-addPageActions(areaSelectionActions);
+addPageActions(areas);
 
 let map: MapView;
 beforeEach(async () => {
@@ -126,7 +127,7 @@ test('a download without any tile says so, and the box is still there for anothe
   vi.stubGlobal('fetch', async () => new Response('', { status: 404 }));
   await startAreaSelect();
   element<HTMLInputElement>('areaMaxZ').value = '3';
-  const done = areaSelectionActions.confirmAreaDownload();
+  const done = areas.confirmAreaDownload();
   await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('Zoom: 0–3'));
   document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
   await done;

@@ -1,4 +1,5 @@
 /** The user frames a part of the map and downloads it: the selection with its panel, from its start to its end. */
+
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
@@ -8,12 +9,14 @@ import { moduleState } from '../../core/module-state';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { coveredEdges } from '../../map/camera/free-view';
+import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
+import { closeLayersPanel } from '../../map/picker/layers-panel';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
-import { isDialogOpen, qConfirm } from '../../ui/dialogs';
+import { endAreaSelection } from '../../objects/later-features';
+import { qConfirm } from '../../ui/dialogs';
 import { draw } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
-import { closePanel, openPanelOver } from '../../ui/sheets';
+import { closePanel, isDialogOpen, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { drawAreaSelection, openAreaBox, removeAreaBox, selectedArea } from './area-box';
 import { expandAreaSelectPanel } from './area-panel';
@@ -122,8 +125,8 @@ export function cancelAreaSelect(): void {
   closePanel('areaSelectPanel');
 }
 
-async function downloadOfflineMaps(): Promise<void> {
-  await runPageAction('closeLayersPanel');
+export async function downloadOfflineMaps(): Promise<void> {
+  closeLayersPanel();
   await startAreaSelect();
 }
 
@@ -135,7 +138,7 @@ export function restoreAreaSelection(): void {
 
 // Download
 
-function onAreaSelectZoomChange(): void {
+export function onAreaSelectZoomChange(): void {
   const area = selectedArea();
   if (!area) return;
   const key = resolveSourceBaseKey();
@@ -145,7 +148,7 @@ function onAreaSelectZoomChange(): void {
   showOfflineBlockNotice(areaScreen.notice, areaScreen.button);
 }
 
-async function confirmAreaDownload(): Promise<void> {
+export async function confirmAreaDownload(): Promise<void> {
   const area = selectedArea();
   if (!area || refuseSecondDownload()) return;
   const plan = await planDownload({ ...area, ...readZoomSliders(sliders, sourceTopZoom()) });
@@ -200,10 +203,5 @@ async function saveOverlays(
   }
 }
 
-export const areaSelectionActions = {
-  startAreaSelect,
-  onAreaSelectZoomChange,
-  confirmAreaDownload,
-  cancelAreaSelect,
-  downloadOfflineMaps,
-};
+hooks.restoreAreaSelection.connect(restoreAreaSelection);
+endAreaSelection.connect(cancelAreaSelect);

@@ -2,8 +2,10 @@
 
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
+import { openLayersPanel } from '../../map/picker/layers-panel';
+import { endAreaSelection } from '../../objects/later-features';
 import { qConfirm } from '../../ui/dialogs';
-import { runPageAction } from '../../ui/page-actions';
+import { closePanel } from '../../ui/sheets';
 
 const importAdvice = 'You can also import a .pmtiles or .mbtiles archive from Settings ▸ Map Data.';
 
@@ -15,8 +17,7 @@ export async function showDownloadBlockedDialog(reason: string): Promise<void> {
     cancelLabel: translateText('Close'),
   });
   if (!wantsOther) return;
-  await runPageAction('cancelAreaSelect');
-  await runPageAction('closeRegionDownload');
-  await runPageAction('closeSettings'); // they would cover the panel
-  await runPageAction('openLayersPanel');
+  endAreaSelection();
+  for (const panel of ['regionDownloadModal', 'settingsModal']) closePanel(panel); // they would cover the next one
+  openLayersPanel();
 }

@@ -46,14 +46,14 @@ export async function openRegionDownload(): Promise<void> {
   await openRegionList(regionList, '[region download] catalog load failed');
 }
 
-const closeRegionDownload = (): void => closePanel('regionDownloadModal');
+export const closeRegionDownload = (): void => closePanel('regionDownloadModal');
 
 const showView = (shown: 'list' | 'detail'): void => {
   document.getElementById('regionDownloadListView')?.toggleAttribute('hidden', shown !== 'list');
   document.getElementById('regionDownloadDetail')?.toggleAttribute('hidden', shown !== 'detail');
 };
 
-const showRegionList = (): void => showView('list');
+export const showRegionList = (): void => showView('list');
 
 function showRegionDetail(id: string): void {
   const region = findRegion(id);
@@ -71,7 +71,7 @@ function showRegionDetail(id: string): void {
   onRegionDownloadZoomChange();
 }
 
-function onRegionDownloadZoomChange(): void {
+export function onRegionDownloadZoomChange(): void {
   const region = state.selectedRegion;
   if (!region) return;
   const isVector = isVectorKey(resolveSourceBaseKey());
@@ -80,7 +80,7 @@ function onRegionDownloadZoomChange(): void {
   showOfflineBlockNotice(regionScreen.notice, regionScreen.button);
 }
 
-async function confirmRegionDownload(): Promise<void> {
+export async function confirmRegionDownload(): Promise<void> {
   const region = state.selectedRegion;
   if (!region || refuseSecondDownload()) return;
   const { name, minLat, minLon, maxLat, maxLon } = region;
@@ -103,11 +103,4 @@ async function confirmRegionDownload(): Promise<void> {
   });
 }
 
-export const regionActions = {
-  openRegionDownload,
-  closeRegionDownload,
-  filterRegionDownload: (text: string) => drawRegionList(regionList, text),
-  regionDownloadBack: showRegionList,
-  onRegionDownloadZoomChange,
-  confirmRegionDownload,
-};
+export const filterRegionDownload = (text: string): void => drawRegionList(regionList, text);

@@ -3,8 +3,9 @@ import { archiveStore } from '../../archives/offline-stores';
 import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
-import { openRegionDownload, regionActions } from './region-download';
-import { openTerrainRegionPicker, saveCurrentAreaTerrain, terrainActions } from './terrain-download';
+import * as areas from './feature';
+import { openRegionDownload } from './region-download';
+import { openTerrainRegionPicker, saveCurrentAreaTerrain } from './terrain-download';
 
 beforeEach(() => {
   showPageFrame();
@@ -27,13 +28,13 @@ test('regions are found by their name and by their group', async () => {
   await openRegionDownload();
   await openTerrainRegionPicker();
   expect(fetchFile).toHaveBeenCalledTimes(2);
-  regionActions.filterRegionDownload(' ALPS');
+  areas.filterRegionDownload(' ALPS');
   expect(rows('regionDownloadList')).toEqual(['European Alps z0–10 ~13.6 MB']);
-  regionActions.filterRegionDownload('europe');
+  areas.filterRegionDownload('europe');
   expect(rows('regionDownloadList')).toHaveLength(14);
-  regionActions.filterRegionDownload('atlantis');
+  areas.filterRegionDownload('atlantis');
   expect(text('regionDownloadList')).toBe('No regions match.');
-  terrainActions.filterTerrainRegions('alps');
+  areas.filterTerrainRegions('alps');
   expect(rows('terrainRegionList')).toEqual(['European Alps ~31.6 MB']);
 });
 
@@ -41,14 +42,14 @@ test('the highest zoom follows a lowest zoom above it', async () => {
   await openRegionDownload();
   pressRow('regionDownloadList');
   (document.getElementById('regionDlMinZ') as HTMLInputElement).value = '12';
-  regionActions.onRegionDownloadZoomChange();
+  areas.onRegionDownloadZoomChange();
   expect([text('regionDlMinZVal'), text('regionDlMaxZVal')]).toEqual(['12', '12']);
   expect(text('regionDlEstimate')).toContain('Large download — several minutes');
 });
 
 test('terrain of a region is saved under its name, and a failure is told', async () => {
   await openTerrainRegionPicker();
-  terrainActions.filterTerrainRegions('hawaii');
+  areas.filterTerrainRegions('hawaii');
   const tile = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response('tile'));
   pressRow('terrainRegionList');
   await eventually(() => {

@@ -90,7 +90,7 @@ export async function openTerrainRegionPicker(): Promise<void> {
   await openRegionList(regionList, '[terrain regions] load failed');
 }
 
-const closeTerrainRegionPicker = (): void => closePanel('terrainRegionModal');
+export const closeTerrainRegionPicker = (): void => closePanel('terrainRegionModal');
 
 async function saveTerrainRegion(id: string): Promise<void> {
   const region = findRegion(id);
@@ -193,9 +193,4 @@ function showProgressLine(text: string): void {
   if (line) line.textContent = text;
 }
 
-export const terrainActions = {
-  saveCurrentAreaTerrain,
-  openTerrainRegionPicker,
-  closeTerrainRegionPicker,
-  filterTerrainRegions: (text: string) => drawRegionList(regionList, text),
-};
+export const filterTerrainRegions = (text: string): void => drawRegionList(regionList, text);

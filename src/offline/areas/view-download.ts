@@ -11,7 +11,7 @@ import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
 import { qConfirm } from '../../ui/dialogs';
-import { runPageAction } from '../../ui/page-actions';
+import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { firstPendingJob, onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
 import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from '../tiles/download-progress';
@@ -252,6 +252,6 @@ function reportSavedView({ saved, errors }: SavedTiles, layers: number): void {
 
 /** From the settings, which would cover the map. */
 export async function saveCurrentView(): Promise<void> {
-  await runPageAction('closeSettings');
+  closePanel('settingsModal');
   await downloadCurrentArea();
 }

@@ -20,7 +20,7 @@ import { makeBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { qPrompt } from '../../ui/dialogs';
 import { draw, html, icon, nothing, repeat, translatedHtml } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { privateArchivesToMove } from '../downloads/move-archives';
@@ -53,9 +53,11 @@ export async function openMapDataPanel(part?: string): Promise<void> {
 
 export const closeMapDataPanel = (): void => closePanel('mapDataPanel');
 
+const startAreaSelect = pageAction('startAreaSelect');
+
 export function mapDataDownloadRegion(): void {
   closeMapDataPanel();
-  void runPageAction('downloadOfflineMaps');
+  void startAreaSelect();
 }
 
 export async function renderMapDataPanel(): Promise<void> {

@@ -3,7 +3,8 @@ import { areArchivesReadable, offlineArchives } from '../../archives/archive-lis
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { translateHtml, translateText } from '../../core/i18n/translation';
 import { draw, html, nothing, repeat, translatedHtml } from '../../ui/markup';
-import { runPageAction } from '../../ui/page-actions';
+import { pageAction } from '../../ui/page-actions';
+import { closePanel } from '../../ui/sheets';
 import { archiveText, unreadableArchives } from './archive-rows';
 import { exportArchiveMBTiles } from './export-archive';
 import { removeOfflineArchive } from './remove-archive';
@@ -50,8 +51,10 @@ const archiveRow = (record: ArchiveRecord) => html`
   </div>
 `;
 
+const startAreaSelect = pageAction('startAreaSelect');
+
 /** The map must be in sight. */
 export async function selectAreaFromSettings(): Promise<void> {
-  await runPageAction('closeSettings');
-  await runPageAction('startAreaSelect');
+  closePanel('settingsModal');
+  await startAreaSelect();
 }

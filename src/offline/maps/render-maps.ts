@@ -1,3 +1,4 @@
+import { renderOfflineArchives } from '../../archives/archive-list';
 import { renderArchiveBasemapOptions } from './basemap-options';
 import { renderMapDataPanel } from './map-data-panel';
 import { renderArchiveList } from './offline-settings';
@@ -8,3 +9,5 @@ export function renderOfflineMaps(): void {
   renderArchiveList();
   void renderMapDataPanel();
 }
+
+renderOfflineArchives.connect(renderOfflineMaps);

@@ -10,7 +10,7 @@ import { makeBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { closeLayersPanel } from '../../map/picker/layers-panel';
 import { qConfirm } from '../../ui/dialogs';
-import { runPageAction } from '../../ui/page-actions';
+import { closePanel } from '../../ui/sheets';
 import { mapDataCheck } from './check-archive';
 
 export async function useOfflineArchive(id: string): Promise<void> {
@@ -18,7 +18,7 @@ export async function useOfflineArchive(id: string): Promise<void> {
   if (!record) return;
   const key = `archive:${id}`;
   selectBase(key);
-  void runPageAction('closeSettings');
+  closePanel('settingsModal');
   closeLayersPanel();
   clearBaseSwitchError();
   await changeBaseLayer(key, { keepsView: isInView(record) });

@@ -1,8 +1,10 @@
 /** What the page does when the network goes and comes back. */
+
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import * as hooks from '../../map/map-hooks';
 import { activeTool, resetRoutePlan } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn } from '../../map/overlays/active-overlays';
@@ -53,3 +55,5 @@ function resumeLiveOverlays(): void {
     }
   }
 }
+
+hooks.applyConnectivityChange.connect(applyConnectivityChange);

@@ -1,4 +1,5 @@
 /** Fetches the tiles around the view ahead of need, so that moving the map finds them, also without a network. */
+
 import { getDeviceProfile } from '../../core/device-profile';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
@@ -6,6 +7,7 @@ import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { isCorsTileHost } from '../../core/tile-hosts';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/lat-lng-bounds';
+import * as hooks from '../../map/map-hooks';
 import { mapReady } from '../../map/map-ready';
 import { currentMap } from '../../map/map-view';
 import { mapDiagnostics } from '../../map/renderer/map-diagnostics';
@@ -174,3 +176,6 @@ async function prefetchUrls(
   );
   return isComplete;
 }
+
+hooks.schedulePrefetch.connect(schedulePrefetch);
+hooks.prefetchViewportTiles.connect(prefetchViewportTiles);

@@ -1,6 +1,8 @@
 /** Where the map is going, and whether it has left the place whose surroundings were fetched last. */
+
 import { latToTileY, lonToTileX } from '../../archives/tile-maths';
 import { moduleState } from '../../core/module-state';
+import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
 
@@ -61,3 +63,5 @@ export function viewMovedSinceAnchor(): boolean {
   const { z, x, y } = centreTile(map);
   return z !== anchor.z || x !== anchor.x || y !== anchor.y;
 }
+
+hooks.samplePanVelocity.connect(samplePanVelocity);

@@ -7,9 +7,8 @@ import { currentMap } from '../../map/map-view';
 import { isMovingMarker } from '../../objects/marker/marker-move';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { handleMenuKey } from '../../ui/menu-keys';
-import { runPageAction } from '../../ui/page-actions';
 import { isDesktopLayout } from '../../ui/sheets';
-import { hasMapAction } from '../map-action-at';
+import { hasMapAction, mapActionAt } from '../map-action-at';
 import './context-menu.css';
 
 type MenuItem = { action: string; label: string; icon: string; column: 1 | 2 };
@@ -94,7 +93,7 @@ export function closeDesktopContextMenu(): void {
 
 export function runContextAction(action: string, lat: number, lng: number): void {
   closeDesktopContextMenu();
-  void runPageAction('mapActionAt', action, lat, lng);
+  void mapActionAt(action, lat, lng);
 }
 
 function menuContent(point: LatLng, text: string) {

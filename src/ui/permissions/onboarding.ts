@@ -1,6 +1,6 @@
 /** The first run, and what the user is told before the app asks for the location. */
 import { moduleState } from '../../core/module-state';
-import { runPageAction } from '../page-actions';
+import { pageAction } from '../page-actions';
 import { openPermissionModal } from './permission-modal';
 import { markDisclosureSeen, markOnboarded, readPermissionRecord } from './permission-record';
 import { isNativeApp } from './permission-states';
@@ -38,18 +38,21 @@ export const isPreflightGranted = ({ ok, granted, diag }: PreflightAnswer): bool
 /** The United States, Liberia and Myanmar measure in miles and feet. */
 const imperialRegions = ['US', 'LR', 'MM'];
 
+const setDistUnit = pageAction<[unit: string]>('setDistUnit');
+const setElevUnit = pageAction<[unit: string]>('setElevUnit');
+
 export function applyFirstRunDefaults(): void {
   globalThis._QB_FIRST_RUN = false;
   markOnboarded();
   const language = navigator.languages?.[0] ?? navigator.language ?? 'en-US';
   const region = /^en$/i.test(language) ? 'US' : /[-_]([A-Z]{2})/.exec(language)?.[1];
   const isImperial = imperialRegions.includes(region ?? '');
-  chooseUnit('setDistUnit', 'distUnitSelect', isImperial ? 'imperial' : 'metric');
-  chooseUnit('setElevUnit', 'elevUnitSelect', isImperial ? 'ft' : 'm');
+  chooseUnit(setDistUnit, 'distUnitSelect', isImperial ? 'imperial' : 'metric');
+  chooseUnit(setElevUnit, 'elevUnitSelect', isImperial ? 'ft' : 'm');
 }
 
-function chooseUnit(action: string, selectId: string, unit: string): void {
-  void runPageAction(action, unit);
+function chooseUnit(setUnit: typeof setDistUnit, selectId: string, unit: string): void {
+  void setUnit(unit);
   const select = globalThis.document?.getElementById(selectId) as HTMLSelectElement | null | undefined;
   if (select) select.value = unit;
 }

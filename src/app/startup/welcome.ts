@@ -1,0 +1,30 @@
+/** What follows when start-up has ended, well or not: sign-in, the first run, and what the app was opened for. */
+import { host } from '../../core/host';
+import { settings } from '../../core/settings/settings';
+import { pageAction } from '../../ui/page-actions';
+import { applyFirstRunDefaults, requestLaunchPermissions } from '../../ui/permissions/onboarding';
+import { askFindYourMap, isSignedIn, showAuthGate, startFriendsPolling } from '../start-hooks';
+
+export async function welcome(): Promise<void> {
+  runShortcut();
+  await showAuthGate().catch((error) => console.warn('[auth gate]', error));
+  if (isSignedIn()) startFriendsPolling();
+  const isFirstRun = globalThis._QB_FIRST_RUN;
+  if (isFirstRun) applyFirstRunDefaults();
+  if (isFirstRun && host().kind === 'android') {
+    await requestLaunchPermissions().catch((error) => console.warn('[first run] permission request failed', error));
+  } else if (!settings.mapCenter) {
+    setTimeout(askFindYourMap, 900);
+  }
+}
+
+const startAdd = pageAction<[kind: string]>('startAdd');
+
+/** The installed app's shortcut "Add Marker", which counts once and not at every reload. */
+function runShortcut(): void {
+  const address = new URL(location.href);
+  if (address.searchParams.get('action') !== 'marker') return;
+  address.searchParams.delete('action');
+  history.replaceState(history.state, '', address);
+  void startAdd('marker');
+}

@@ -1,0 +1,9 @@
+/** The drawer, and what the page's buttons do with the map at once. */
+import { initDrawer } from './drawer';
+
+export { closeDrawer, toggleDrawer } from './drawer';
+export { mapActionAt } from './map-action-at';
+// `persistMapFromDrawer` needs the saved maps and `dropMarkerAtGPS` the location: until then, their buttons are hidden.
+export { centerMapHere, copyCenterCoords, cycleCenter } from './quick-actions';
+
+export const start = initDrawer;
