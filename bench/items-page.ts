@@ -4,9 +4,10 @@ import { listBootMarks } from '../src/core/boot-trace';
 import type { LatLng } from '../src/core/geo/lat-lng';
 import { currentMap, type MapView } from '../src/map/map-view';
 import { drawItem, type ItemSource } from '../src/objects/layers/item-features';
-import { addMapObjects, commitChange } from '../src/objects/store/local-changes';
+import { addMapObjects, changeItems } from '../src/objects/store/local-changes';
 import type { MapObject, NewMapObject } from '../src/objects/store/map-object';
 import { mapObjects } from '../src/objects/store/object-store';
+import { persistMapItems } from '../src/objects/store/persistence';
 
 /** Four degrees of longitude and two of latitude, of which the view shows about a tenth. */
 const places = function* (): Generator<LatLng> {
@@ -65,7 +66,7 @@ const bench = {
   /** Resolves when they are stored. */
   async fill(): Promise<void> {
     addMapObjects(makeItems(6000, 3000, 1000));
-    await commitChange();
+    await persistMapItems();
   },
   importPoints: () =>
     void addMapObjects(
@@ -87,10 +88,7 @@ const bench = {
     const { source, features } = drawing as { source: ItemSource; features: never[] };
     const edits = {
       renderer: () => map.getSource<GeoJSONSource>(source)?.updateData({ add: features }),
-      app: () => {
-        item.color = round % 2 ? '#db2777' : '#9333ea';
-        void commitChange({ changed: [item] });
-      },
+      app: () => changeItems([item], { color: round % 2 ? '#db2777' : '#9333ea' }),
     };
     const times = { app: 0, renderer: 0 };
     for (const name of round % 2 ? (['app', 'renderer'] as const) : (['renderer', 'app'] as const)) {

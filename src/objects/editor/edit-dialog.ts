@@ -14,9 +14,9 @@ import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../l
 import { previewShape } from '../layers/object-layers';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
-import { commitChange } from '../store/local-changes';
+import { addNewItem, changeItems, type ItemChanges } from '../store/local-changes';
 import { isAssignmentKind, kindTitle, type MapObject, type NewMapObject } from '../store/map-object';
-import { addToFolder, findFolder, findObject, objectFolders } from '../store/object-store';
+import { findFolder, findObject, objectFolders } from '../store/object-store';
 import { readAssignment, showAssignment } from './assignment-section';
 import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
 import { readClue, showClue } from './clue-section';
@@ -182,19 +182,16 @@ export function clickBesideEditor(): boolean {
 export function saveEditDialog(): void {
   const { record } = state;
   if (!record) return;
-  const stored = record.id ? findObject(record.id) : undefined;
-  const changed: MapObject[] = [];
-  if (stored && isFormChanged()) changed.push(Object.assign(stored, readForm(stored)));
-  else if (!record.id) changed.push(addToFolder({ ...record, ...readForm(record) }));
+  if (!record.id) addNewItem({ ...record, ...readForm(record) });
+  else if (isFormChanged()) changeItems([{ id: record.id }], readForm);
   leaveDialog();
-  if (changed.length > 0) void commitChange({ changed });
 }
 
 /**
  * The fields that Save writes: all of a new item, and of one that exists those that the user has changed. Others may
  * have changed the rest while the dialog was open.
  */
-function readForm(item: NewMapObject): Partial<MapObject> {
+function readForm(item: NewMapObject): ItemChanges {
   const { type, id } = item;
   const isWritten = (field: string): boolean => !id || isFieldChanged(field);
   const { pinIcon, ...style } = id ? formChanges().style : itemStyle();

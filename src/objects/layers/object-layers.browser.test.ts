@@ -52,7 +52,7 @@ test('items are drawn, changed in place, taken away, and back after a change of 
   await eventually(() => expect(drawnNames('lines3d')).toEqual([]));
   expect(update).not.toHaveBeenCalled();
 
-  pin.name = 'Camp';
+  Object.assign(pin, { name: 'Camp' });
   add({ name: 'Dot' });
   syncObjectLayers();
   await eventually(() => expect(drawnNames('markers3d-pins', 'markers3d-pts').sort()).toEqual(['Camp', 'Dot']));

@@ -70,7 +70,7 @@ test('the filter looks into names and notes, and follows their changes', () => {
   addSearch();
   const tent = add({ name: 'Tent' });
   expect(rows('camp')).toEqual(['Night (2)', 'Imported (1)', 'folder: Trail', 'unfiled: Base Camp']);
-  tent.desc = 'CAMP 2';
+  Object.assign(tent, { desc: 'CAMP 2' });
   expect(rows('camp')).toContain('unfiled: Tent');
   expect(rows('nothing like it')).toEqual([]);
 });

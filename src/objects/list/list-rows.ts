@@ -8,7 +8,7 @@ import { printAssignments } from '../later-features';
 import { assignmentStatusLine } from '../store/assignments';
 import { toggleFolderVisibility } from '../store/folders';
 import { areaColor, defaultObjectColor } from '../store/item-colors';
-import { commitChange } from '../store/local-changes';
+import { changeItems } from '../store/local-changes';
 import { isAssignmentKind, type MapObject, type SearchPeriod } from '../store/map-object';
 import { findObject } from '../store/object-store';
 import { objectDisplayColor, toggleSearchPeriodVisibility } from '../store/search-periods';
@@ -22,9 +22,7 @@ import { bulkOpPeriod, deleteOpPeriod } from './period-dialogs';
 /** Others don't see what this device hides. */
 export function toggleObjectVisibility(id: unknown): void {
   const item = findObject(id);
-  if (!item) return;
-  item.visible = !item.visible;
-  void commitChange({ ownChanged: [item] });
+  if (item) changeItems([item], { visible: !item.visible }, { isOwn: true });
 }
 
 /** The line under the item's name. */

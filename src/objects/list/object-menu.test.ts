@@ -37,7 +37,7 @@ test('the assignee takes the next step first, and its others are not offered it'
   expect(item.sar).toMatchObject({ Status: 'Acknowledged', AcknowledgedBy: 'Ada' });
   expect(menuEntries(item)[0]).toMatchObject({ label: 'Start' });
 
-  item.sar = { Status: 'Assigned', AssignedTo: 'Team 4' };
+  Object.assign(item, { sar: { Status: 'Assigned', AssignedTo: 'Team 4' } });
   expect(menuEntries(item)[0].action).toBe('goto');
 });
 
@@ -45,7 +45,7 @@ test('a second copy is made only once the first has been changed, and stays in n
   const item = addRecord({ type: 'assignment-area', name: 'A', latlngs, sar: { AssignedTo: '1' }, folderId: null });
   for (let count = 0; count < 2; count++) runObjectAction(item.id, 'duplicate');
   expect(mapObjects()).toHaveLength(2);
-  mapObjects()[1].sar = { AssignedTo: '2' };
+  Object.assign(mapObjects()[1], { sar: { AssignedTo: '2' } });
   runObjectAction(item.id, 'duplicate');
   expect(mapObjects().map(({ sar }) => sar?.AssignedTo)).toEqual(['1', '2', '1']);
   expect([mapObjects()[2].folderId, objectFolders()]).toEqual([null, []]);

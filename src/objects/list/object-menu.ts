@@ -19,7 +19,7 @@ import {
 import { startMarkerMove } from '../marker/marker-move';
 import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
 import { deleteObject } from '../store/deletion';
-import { addMapObject, commitChange } from '../store/local-changes';
+import { addMapObject, changeItems } from '../store/local-changes';
 import { isAssignmentKind, type MapObject } from '../store/map-object';
 import { addRecord, findObject } from '../store/object-store';
 import { exportObjectGeoJson } from './export-object';
@@ -184,9 +184,9 @@ function duplicateObject(item: MapObject): void {
 function takeNextStep(item: MapObject): void {
   const step = nextStep(item);
   if (!step || !item.sar) return;
-  item.sar = setAssignmentStatus(item.sar, step.status, getOwnTakIdentity(), new Date());
-  void commitChange({ changed: [item] });
-  showToast(assignmentStatusLine(item.sar) || translateText(step.status), 3000);
+  const sar = setAssignmentStatus(item.sar, step.status, getOwnTakIdentity(), new Date());
+  changeItems([item], { sar });
+  showToast(assignmentStatusLine(sar) || translateText(step.status), 3000);
 }
 
 hooks.closeObjectMenu.connect(closeObjectMenu);

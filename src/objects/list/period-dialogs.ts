@@ -5,7 +5,7 @@ import { qConfirm, qPrompt, showChooser } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 import { closeAddMenu } from '../drawing/tools-sheet';
 import { bulkStatusChoices } from '../store/assignments';
-import { commitChange } from '../store/local-changes';
+import { changeItems } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { opPeriods } from '../store/object-store';
 import {
@@ -54,7 +54,6 @@ export async function bulkOpPeriod(id: unknown): Promise<void> {
   // Others may have changed the assignments while the dialogs were open.
   const items = searchPeriodAssignments(id);
   const changes = change(items);
-  void commitChange({ changed: changes > 0 ? items : [] });
   const n = items.length;
   const message =
     changes > 0
@@ -97,9 +96,9 @@ function chooseBulkChange(items: MapObject[]): Promise<BulkChange | null | undef
 const setVisibility =
   (visible: boolean): BulkChange =>
   (items) => {
-    const different = items.filter((item) => item.visible !== visible);
-    for (const item of different) item.visible = visible;
-    return different.length;
+    const different = items.filter((item) => item.visible !== visible).length;
+    if (different > 0) changeItems(items, { visible });
+    return different;
   };
 
 /** Null when one of the questions is cancelled. */

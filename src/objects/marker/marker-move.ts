@@ -16,7 +16,7 @@ import { endMarkerMove } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { pinIconOf } from '../layers/pin-names';
 import { defaultObjectColor } from '../store/item-colors';
-import { commitChange } from '../store/local-changes';
+import { changeItems, type ItemChanges } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { announceChange, findObject, onObjectsChange } from '../store/object-store';
 import './marker-move.css';
@@ -86,21 +86,20 @@ export function finishMarkerMove(commit: boolean): void {
     announceChange('now');
     return;
   }
-  placeItem(item, centre);
-  void commitChange({ changed: [item] });
+  changeItems([item], moveTo(centre));
   showToast(translateText('Marker moved'));
 }
 
 /** A bearing line has its points besides its position: it keeps its direction and length. */
-export function placeItem(item: MapObject, position: LatLng): void {
-  const from = item.latlng;
-  if (from) {
-    item.latlngs = item.latlngs?.map((point) =>
-      destinationPoint(position, initialBearing(from, point), haversineDistance(from, point)),
+const moveTo =
+  (latlng: LatLng) =>
+  ({ latlng: from, latlngs }: MapObject): ItemChanges => {
+    if (!from || !latlngs) return { latlng };
+    const moved = latlngs.map((point) =>
+      destinationPoint(latlng, initialBearing(from, point), haversineDistance(from, point)),
     );
-  }
-  item.latlng = position;
-}
+    return { latlng, latlngs: moved };
+  };
 
 function showMoveBar(item: MapObject): void {
   const bar = document.createElement('div');

@@ -1,6 +1,6 @@
 /** Takes items off the map, with a way back. */
 import { pushUndoWithSnack } from '../../ui/undo-banner';
-import { commitChange } from './local-changes';
+import { commitChange, writeItems } from './local-changes';
 import type { MapFolder, MapObject } from './map-object';
 import {
   announceChange,
@@ -37,8 +37,7 @@ const ownFields = ['photo', 'startedAt', 'endedAt'] as const;
 function completeCopy(deleted: MapObject): MapObject[] {
   const copy = findObject(deleted.id);
   const missing = copy ? ownFields.filter((field) => deleted[field] && !copy[field]) : [];
-  if (!copy || missing.length === 0) return [];
-  return [Object.assign(copy, Object.fromEntries(missing.map((field) => [field, deleted[field]])))];
+  return copy ? writeItems([copy], Object.fromEntries(missing.map((field) => [field, deleted[field]]))) : [];
 }
 
 /**

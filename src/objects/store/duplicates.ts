@@ -34,7 +34,7 @@ function findCopies(items: readonly MapObject[]): MapObject[] {
   return groups.flatMap(([keep, ...copies]) => {
     const photo = keep.photo || copies.find((copy) => copy.photo)?.photo;
     if (photo !== keep.photo) {
-      keep.photo = photo;
+      Object.assign(keep, { photo });
       noteChange([keep]);
     }
     const photos = new Set([keep.photo]);

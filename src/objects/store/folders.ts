@@ -1,5 +1,5 @@
 /** Folders group map items on this device: other devices and members of the team don't see them change. */
-import { commitChange } from './local-changes';
+import { changeItems, commitChange, writeItems } from './local-changes';
 import { isSameId, type MapFolder, type MapObject } from './map-object';
 import { findFolder, findObject, makeId, mapObjects, objectFolders, replaceFolders } from './object-store';
 
@@ -15,10 +15,9 @@ export const folderItems = (folderId: unknown): MapObject[] =>
 
 /** The folder's items stay on the map, in no folder. */
 export function removeFolder(folderId: unknown): void {
-  const items = folderItems(folderId);
-  for (const item of items) item.folderId = null;
+  const ownChanged = writeItems(folderItems(folderId), { folderId: null });
   replaceFolders(objectFolders().filter(({ id }) => !isSameId(id, folderId)));
-  void commitChange({ ownChanged: items });
+  void commitChange({ ownChanged });
 }
 
 /** Shows or hides the folder with all its items. */
@@ -26,15 +25,12 @@ export function toggleFolderVisibility(folderId: unknown): void {
   const folder = findFolder(folderId);
   if (!folder) return;
   folder.visible = !folder.visible;
-  const items = folderItems(folderId);
-  for (const item of items) item.visible = folder.visible;
-  void commitChange({ ownChanged: items });
+  void commitChange({ ownChanged: writeItems(folderItems(folderId), { visible: folder.visible }) });
 }
 
 /** An empty folder id takes the item out of its folder. */
 export function assignToFolder(itemId: unknown, folderId: unknown): void {
   const item = findObject(itemId);
   if (!item) return;
-  item.folderId = findFolder(folderId)?.id ?? null;
-  void commitChange({ ownChanged: [item] });
+  changeItems([item], { folderId: findFolder(folderId)?.id ?? null }, { isOwn: true });
 }

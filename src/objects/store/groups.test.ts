@@ -23,27 +23,29 @@ beforeEach(() => {
   sent.mockClear();
   sendObjectToTeam.connect(sent);
 });
-afterEach(async () => {
-  vi.clearAllTimers();
-  await Promise.resolve();
-  expect(sent, 'folders and periods stay on the device').not.toHaveBeenCalled();
-});
+afterEach(() => vi.clearAllTimers());
 
-test('an item is found in its folder whether the id comes as number or text, and outlives the folder', () => {
+async function expectSent(...items: MapObject[]): Promise<void> {
+  await Promise.resolve();
+  expect(sent.mock.calls).toEqual(items.map((item) => [item]));
+}
+
+test('an item is found in its folder whether the id comes as number or text, and outlives the folder', async () => {
   const folder = createFolder('');
   expect(folder).toMatchObject({ name: 'New Folder', visible: true });
   const item = add();
   assignToFolder(String(item.id), String(folder.id));
   expect(item.folderId).toBe(folder.id);
-  item.folderId = String(folder.id);
+  Object.assign(item, { folderId: String(folder.id) });
   toggleFolderVisibility(folder.id);
   expect([folder.visible, item.visible]).toEqual([false, false]);
   removeFolder(String(folder.id));
   expect(item.folderId).toBeNull();
   expect(objectFolders()).not.toContain(folder);
+  await expectSent(); // folders stay on the device
 });
 
-test('a search period colours, hides and releases its assignments', () => {
+test('a search period colours, hides and releases its assignments', async () => {
   const period = createSearchPeriod(' Day 1 ');
   expect(period).toMatchObject({ name: 'Day 1', color: '#f97316', thickness: 3, opacity: 0.7 });
   const item = add({ color: '#123456', sar: { OpPeriod: String(period.id) } });
@@ -56,16 +58,20 @@ test('a search period colours, hides and releases its assignments', () => {
   expect([item.sar?.OpPeriod, objectDisplayColor(item), opPeriods()]).toEqual(['', '#123456', []]);
   for (let count = 0; count < 9; count++) createSearchPeriod('x');
   expect(opPeriods()[8].color).toBe('#f97316');
+  await expectSent(); // so do search periods
 });
 
-test('a bulk change counts what it changes, and a new status ends the acknowledgement', () => {
+test('a bulk change counts and publishes what it changes, and a new status ends the acknowledgement', async () => {
   const known = add({ sar: { Status: 'Acknowledged', AcknowledgedBy: 'K9', Freq1: '1', Freq2: '2' } });
   const fresh = add();
   expect(applyAssignmentFields([known, fresh], { freq1: '1', freq2: '' })).toBe(3);
   expect(known.sar).toMatchObject({ AcknowledgedBy: 'K9', Freq2: '' });
   expect(applyAssignmentFields([known, fresh], { status: 'Assigned' })).toBe(2);
   expect([known.sar, fresh.sar?.Status]).toEqual([{ Status: 'Assigned', Freq1: '1', Freq2: '' }, 'Assigned']);
+  await expectSent(known, fresh, known, fresh);
   expect(applyAssignmentFields([known, fresh], { status: 'Assigned' })).toBe(0);
+  expect(applyAssignmentFields([known, fresh], { freq1: '1', freq2: '2' })).toBe(2);
+  await expectSent(known, fresh, known, fresh, known, fresh);
 });
 
 test('fifteen assignments get fifteen colours, and the next one the first again', () => {

@@ -77,7 +77,7 @@ function listsOf(stored: Stored, parts: Map<string, MapObject[]>): ItemLists {
   const readPart = (key: string): MapObject[] => {
     if (texts.get(key) == null) state.damaged.set(key, null); // the user is told also when nothing is left
     const part = parts.get(key) ?? parseList<MapObject>(stored, key);
-    if (!parts.has(key)) for (const item of part) if (item.photo) item.photo = texts.get(item.photo) as string;
+    if (!parts.has(key)) for (const item of part) if (item.photo) Object.assign(item, { photo: texts.get(item.photo) });
     parts.set(key, part);
     return part;
   };

@@ -1,9 +1,8 @@
-/** The one way in which a change made on this device is published, drawn and saved. */
-
+/** The one way in which items are added and changed on this device: they are published, drawn and saved. */
 import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
 import { noteChange } from './item-journal';
 import type { MapObject, NewMapObject } from './map-object';
-import { addToFolder, announceChange } from './object-store';
+import { addToFolder, announceChange, currentObjects } from './object-store';
 import { persistMapItems } from './persistence';
 import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
 
@@ -13,8 +12,8 @@ const manyItems = 200;
 type Change = Partial<Record<'changed' | 'removed' | 'ownChanged', readonly MapObject[]>>;
 
 /**
- * To be called once after each action of the user: every changed or added and every removed item is published once.
- * False when it could not be saved.
+ * For the functions of this folder, once in each: every changed or added and every removed item is published once. False
+ * when it could not be saved.
  */
 export function commitChange({ changed = [], removed = [], ownChanged = [] }: Change = {}): Promise<boolean> {
   changed.forEach(broadcastObjectUpsert);
@@ -23,6 +22,41 @@ export function commitChange({ changed = [], removed = [], ownChanged = [] }: Ch
   // The task that adds thousands is long enough without their drawing.
   announceChange(changed.length > manyItems ? 'soon' : 'now');
   return persistMapItems();
+}
+
+/** The kind stays, and the time of the change is set with it. */
+export type ItemChanges = Partial<Omit<MapObject, 'id' | 'type' | 'updatedAt' | '_moving'>>;
+
+/** The same changes for every item, or what each one's present fields make of it. */
+type ChangeEach = ItemChanges | ((item: MapObject) => ItemChanges);
+
+/** Writes into the records as they are now: others may have changed or deleted the items. Returns those it changed. */
+export const writeItems = (items: readonly Pick<MapObject, 'id'>[], changes: ChangeEach): MapObject[] =>
+  [...currentObjects(items)].filter((item) => {
+    const fields = typeof changes === 'function' ? changes(item) : changes;
+    Object.assign(item, fields);
+    return Object.keys(fields).length > 0;
+  });
+
+/**
+ * Changes items: only the fields that are given, since others may be changing the rest. Those that have changed are
+ * returned, and are published, drawn and saved together; with `isOwn` others don't see it.
+ */
+export function changeItems(
+  items: readonly Pick<MapObject, 'id'>[],
+  changes: ChangeEach,
+  { isOwn = false } = {},
+): MapObject[] {
+  const changed = writeItems(items, changes);
+  if (changed.length > 0) void commitChange({ [isOwn ? 'ownChanged' : 'changed']: changed });
+  return changed;
+}
+
+/** Adds what the user has just made, also where the map has the same already. */
+export function addNewItem(record: NewMapObject): MapObject {
+  const item = addToFolder(record);
+  void commitChange({ changed: [item] });
+  return item;
 }
 
 /** Adds an item, unless the map has the same one already, which is then returned. */

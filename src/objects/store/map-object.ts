@@ -7,8 +7,15 @@ export type ObjectId = number | string;
 export type AssignmentDetails = Partial<Record<(typeof assignmentFieldKeys)[number], string | number>>;
 export type ClueDetails = Partial<Record<(typeof clueFieldKeys)[number], string | number | null>>;
 
-/** One map item. Times are milliseconds since 1970, lengths metres, angles degrees. */
-export type MapObject = {
+/**
+ * One map item, written by `changeItems` alone. Times are milliseconds since 1970, lengths metres, angles degrees.
+ */
+export type MapObject = Readonly<ItemFields> & {
+  /** Being moved with the map, so that it isn't drawn at its place. */
+  _moving?: boolean;
+};
+
+type ItemFields = {
   id: ObjectId;
   /** One of `objectKinds`, or any other text on items from elsewhere, which then aren't drawn. */
   type: string;
@@ -49,8 +56,6 @@ export type MapObject = {
   bufferRadius?: number | null;
   length?: number | string | null;
   hidden?: boolean;
-  /** Being moved with the map, so that it isn't drawn at its place. */
-  _moving?: boolean;
 };
 
 /** What an item is made of before it has an id. */

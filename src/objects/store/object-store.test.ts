@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { addMapObject, addMapObjects } from './local-changes';
+import { addMapObject, addMapObjects, changeItems } from './local-changes';
 import { createMapObject, findFolder, findObject, makeId, mapObjects, replaceObjects } from './object-store';
 
 const at = (lat: number) => ({ lat, lng: 8 });
@@ -48,7 +48,6 @@ test('an item that the map has already is not added again, whatever its colour',
   ];
   expect(addMapObjects([...others, others[1]])).toHaveLength(4);
   expect(mapObjects()).toHaveLength(4);
-  camp.name = 'Old camp';
-  replaceObjects([...mapObjects()]);
+  changeItems([camp], { name: 'Old camp' });
   expect(addMapObject({ ...record, name: 'Old camp' })).toBe(camp);
 });

@@ -53,7 +53,7 @@ export function replaceObjects(objects: MapObject[]): void {
   state.revision++;
 }
 /** The items as they are in the list now: another page's changes may have replaced the records. */
-export const currentObjects = (items: readonly MapObject[]): Set<MapObject> =>
+export const currentObjects = (items: readonly Pick<MapObject, 'id'>[]): Set<MapObject> =>
   new Set(items.flatMap(({ id }) => findObject(id) ?? []));
 
 /** Takes items out of the list; nothing is published. */

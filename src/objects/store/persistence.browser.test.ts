@@ -7,7 +7,7 @@ import { eventually } from '../../testing/eventually';
 import { nudgeCloudSync } from '../later-features';
 import { deleteObject } from './deletion';
 import { createFolder } from './folders';
-import { addMapObject, addMapObjects, commitChange } from './local-changes';
+import { addMapObject, addMapObjects, changeItems, commitChange } from './local-changes';
 import type { MapObject } from './map-object';
 import { findObject, mapObjects, objectFolders } from './object-store';
 import { flushObjectsSave, followOtherPages, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
@@ -106,7 +106,7 @@ test('loading keeps every stored item when folders have to be made for them', as
 });
 
 test('an item that the user took out of its folder stays out of it', async () => {
-  addMapObject(at(1)).folderId = null;
+  changeItems([addMapObject(at(1))], { folderId: null });
   await startAgain();
   expect(mapObjects()[0].folderId).toBeNull();
 });
@@ -147,10 +147,10 @@ test('what another page of the app has saved meanwhile stays, and so does what w
   const [a, b, c] = addMapObjects(['a', 'b', 'c'].map((name, index) => ({ name, ...at(index) })));
   await persistMapItems();
   const theirs = (await stored()).filter(({ name }) => name !== 'c');
-  theirs[0].visible = false;
+  Object.assign(theirs[0], { visible: false });
   await kvStore.setItem('quarlith_v3', [...theirs, { ...theirs[0], id: 'new', name: 'd' }]);
 
-  b.name = 'B';
+  changeItems([b], { name: 'B' });
   addMapObject({ name: 'e', ...at(9) });
   await persistMapItems();
   expect(await storedNames()).toEqual(['a', 'B', 'd', 'e']);
@@ -165,7 +165,7 @@ test('an edit writes only the part of the items that it is in', async () => {
   );
   await persistMapItems();
   const written = vi.spyOn(IDBObjectStore.prototype, 'put');
-  mapObjects()[120].name = 'edited';
+  Object.assign(mapObjects()[120], { name: 'edited' });
   await persistMapItems();
   expect(written.mock.calls.map(([text, key]) => [key === 'quarlith_v3', String(text).includes('edited')])).toEqual([
     [false, true],
@@ -226,8 +226,7 @@ test.each(['pages are closed', 'the browser is killed'])(
     const old = addMapObject({ name: 'old', ...at(1) });
     addMapObject({ name: 'gone', ...at(3) });
     await persistMapItems();
-    old.name = 'renamed';
-    void commitChange({ changed: [old] });
+    changeItems([old], { name: 'renamed' });
     deleteObject(mapObjects()[1].id);
     createFolder('Camps');
     const photo = `data:image/png;base64,${'A'.repeat(200_000)}`;
@@ -257,8 +256,7 @@ test('a killed browser that brings back old entries does not bring back old item
   await Promise.resolve();
   const old = { ...localStorage };
   await persistMapItems();
-  a.visible = false;
-  void commitChange({ ownChanged: [a] });
+  changeItems([a], { visible: false }, { isOwn: true });
   deleteObject(mapObjects()[1].id);
   await persistMapItems();
   localStorage.clear();
@@ -402,7 +400,7 @@ test('a waiting save is made at once when the page is about to go', async () => 
   await loadMapItems();
   addMapObject({ name: 'a', ...at(1) });
   await persistMapItems();
-  mapObjects()[0].name = 'b';
+  Object.assign(mapObjects()[0], { name: 'b' });
   scheduleObjectsSave();
   flushObjectsSave();
   await eventually(async () => expect(await storedNames()).toEqual(['b']));

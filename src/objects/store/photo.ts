@@ -28,7 +28,6 @@ export function hasPhoto(item: Pick<MapObject, 'photo'>): boolean {
 export function migrateEmbeddedPhoto(item: Pick<MapObject, 'photo' | 'desc'>): boolean {
   const [image, photo] = String(item.desc ?? '').match(embeddedPhoto) ?? [];
   if (!image || hasPhoto(item)) return false;
-  item.photo = photo;
-  item.desc = item.desc?.replace(image, () => '').trim();
+  Object.assign(item, { photo, desc: item.desc?.replace(image, () => '').trim() });
   return true;
 }

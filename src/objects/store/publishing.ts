@@ -36,7 +36,8 @@ function sendWaiting(): void {
 /** Every local change has a later time than the one before and than a deletion, also when the clock went back. */
 export function broadcastObjectUpsert(item: MapObject): void {
   const deletedAt = itemTombstones.get(item.id) ?? 0;
-  item.updatedAt = Math.max(Date.now(), (Number(item.updatedAt) || 0) + 1, deletedAt + 1);
+  const updatedAt = Math.max(Date.now(), (Number(item.updatedAt) || 0) + 1, deletedAt + 1);
+  Object.assign(item, { updatedAt });
   itemTombstones.unbury(item.id);
   sendSoon(() => sendObjectToTeam(item));
 }

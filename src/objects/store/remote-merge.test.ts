@@ -51,7 +51,7 @@ test.each([
   ['account', { syncedAt: 9 }, 'mine'],
 ])('without a time of change, a copy from %s with %j leaves the name %s', (source, times, expected) => {
   const item = addMapObject({ id: 'a', type: 'marker', name: 'mine', latlng: place });
-  item.syncedAt = 4;
+  Object.assign(item, { syncedAt: 4 });
   applyRemoteItem(record({ updatedAt: null, ...times }), source);
   expect(item.name).toBe(expected);
 });

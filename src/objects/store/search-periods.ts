@@ -2,7 +2,7 @@
 
 import { clearStaleAcknowledgement } from './assignments';
 import { defaultObjectColor } from './item-colors';
-import { commitChange } from './local-changes';
+import { changeItems, commitChange, writeItems } from './local-changes';
 import { isAssignmentKind, isSameId, type MapObject, type SearchPeriod } from './map-object';
 import { findPeriod, makeId, mapObjects, opPeriods, replacePeriods } from './object-store';
 
@@ -62,10 +62,9 @@ export function createSearchPeriod(name: string): SearchPeriod {
 
 /** The period's assignments stay on the map, in no period. */
 export function removeSearchPeriod(periodId: unknown): void {
-  const items = periodItems(periodId);
-  for (const item of items) item.sar = { ...item.sar, OpPeriod: '' };
+  const ownChanged = writeItems(periodItems(periodId), ({ sar }) => ({ sar: { ...sar, OpPeriod: '' } }));
   replacePeriods(opPeriods().filter(({ id }) => !isSameId(id, periodId)));
-  void commitChange({ ownChanged: items });
+  void commitChange({ ownChanged });
 }
 
 /** Shows or hides the period with everything in it. */
@@ -73,42 +72,39 @@ export function toggleSearchPeriodVisibility(periodId: unknown): void {
   const period = findPeriod(periodId);
   if (!period) return;
   period.visible = !period.visible;
-  const items = periodItems(periodId);
-  for (const item of items) item.visible = period.visible;
-  void commitChange({ ownChanged: items });
+  void commitChange({ ownChanged: writeItems(periodItems(periodId), { visible: period.visible }) });
 }
 
 type AssignmentChanges = { status?: string; freq1?: string | null; freq2?: string | null };
 
-/** Returns how many fields have changed. The caller commits the change. */
+/** Returns how many fields have changed. When any has, all items are published, so that others have the same. */
 export function applyAssignmentFields(
   items: readonly MapObject[],
   { status, freq1, freq2 }: AssignmentChanges,
 ): number {
-  let count = 0;
-  for (const item of items) {
-    const sar = { ...item.sar };
-    const wanted = [
-      ['Status', status || null],
-      ['Freq1', freq1],
-      ['Freq2', freq2],
-    ] as const;
-    const changes = wanted.filter(([field, value]) => value != null && value !== sar[field]);
-    for (const [field, value] of changes) sar[field] = value as string;
-    item.sar = changes.some(([field]) => field === 'Status') ? clearStaleAcknowledgement(sar) : sar;
-    count += changes.length;
-  }
+  const wanted = [
+    ['Status', status || null],
+    ['Freq1', freq1],
+    ['Freq2', freq2],
+  ] as const;
+  const changesOf = ({ sar }: MapObject) => wanted.filter(([field, value]) => value != null && value !== sar?.[field]);
+  const count = items.flatMap(changesOf).length;
+  if (count === 0) return 0;
+  changeItems(items, (item) => {
+    const changes = changesOf(item);
+    const sar = { ...item.sar, ...Object.fromEntries(changes) };
+    return { sar: changes.some(([field]) => field === 'Status') ? clearStaleAcknowledgement(sar) : sar };
+  });
   return count;
 }
 
-/** Gives each assignment another colour, as far as the palette goes. The caller commits the change. */
+/** Gives each assignment another colour, as far as the palette goes. */
 export function shuffleAssignmentColors(items: readonly MapObject[], random = Math.random): void {
   const colors = [...assignmentColorPalette];
   for (let last = colors.length - 1; last > 0; last--) {
     const other = Math.floor(random() * (last + 1));
     [colors[last], colors[other]] = [colors[other], colors[last]];
   }
-  items.forEach((item, index) => {
-    item.color = colors[index % colors.length];
-  });
+  let next = 0;
+  changeItems(items, () => ({ color: colors[next++ % colors.length] }));
 }

@@ -64,7 +64,10 @@ export function takeStoredItems(known: ItemLists, stored: ItemLists): unknown[] 
   replacePeriods(mergeLists(known.periods, opPeriods(), stored.periods));
 
   const own = new Set(mapObjects());
-  for (const item of own) item.folderId = newIds.get(String(item.folderId)) ?? item.folderId;
+  for (const item of own) {
+    const folderId = newIds.get(String(item.folderId));
+    if (folderId) Object.assign(item, { folderId });
+  }
   // A deletion counts from the moment it is noted, also when the store doesn't have it yet.
   const isThere = ({ id, updatedAt }: MapObject): boolean => !itemTombstones.blocks(id, updatedAt);
   const merged = mergeLists(known.objects, [...own].filter(isThere), stored.objects.filter(isThere), isSameItem);
@@ -108,6 +111,6 @@ export function completeOldItems(): void {
 
   const lines = objectFolders().find(({ name }) => name === defaultFolderName('line'));
   const tracks = mapObjects().filter(({ type, folderId }) => type === 'track' && isSameId(folderId, lines?.id));
-  for (const track of tracks) track.folderId = folderIdByName(defaultFolderName('track'));
+  for (const track of tracks) Object.assign(track, { folderId: folderIdByName(defaultFolderName('track')) });
   if (tracks.length > 0) console.log(`[folders] moved ${tracks.length} tracks to their own`);
 }
