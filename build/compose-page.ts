@@ -5,7 +5,7 @@ type Icons = typeof import('../src/ui/icons');
 type Glyphs = typeof import('../src/ui/icon-glyphs');
 
 /** What is in sight before any script has run has its icons in the page. */
-const firstView = ['shell/bottom-nav', 'map/input/map-controls'];
+const firstView = ['shell/bottom-nav', 'map/input/map-controls', 'shell/desktop/search-box'];
 
 /** Puts the markup of each panel where the page says `<!-- panel folder/name -->`. */
 export const composePage = (): Plugin => ({

@@ -3,9 +3,9 @@ import { Map as RendererMap, setMaxParallelImageRequests } from 'maplibre-gl';
 import './renderer/renderer-worker';
 import 'maplibre-gl/dist/maplibre-gl.css';
 import { type DeviceProfile, getDeviceProfile } from '../core/device-profile';
-import { recordError } from '../core/error-log';
 import { toLatLng } from '../core/geo/geo-helpers';
 import { translateText } from '../core/i18n/translation';
+import { isDesktopLayout } from '../ui/sheets';
 import { currentBaseKey } from './basemaps/layer-catalogue';
 import { installRotateButton } from './camera/rotation';
 import { isTerrainMode, maxPitchForTier } from './camera/view-mode';
@@ -51,11 +51,7 @@ export function createMapView(centre: PointInput, zoom = 4): void {
   map.on('style.load', () => applyNightShade(map));
   completeWhenReady(map);
   installMapInput(map);
-  try {
-    initDesktopShell();
-  } catch (error) {
-    recordError(error, 'desktop-shell-init');
-  }
+  if (isDesktopLayout()) void initDesktopShell(); // a phone can do without until the page is idle
 }
 
 function removeMap(): void {

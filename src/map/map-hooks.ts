@@ -78,4 +78,6 @@ export const openMapDataPanel = pageAction<[part?: 'keys']>('openMapDataPanel');
 
 // The network, archives and the desktop workspace
 export const applyConnectivityChange = hook(nothing);
-export const initDesktopShell = hook(nothing);
+export const initDesktopShell = pageAction('initDesktopShell');
+/** Its buttons show the tool in use and the view. */
+export const refreshDesktopState = hook(nothing);

@@ -3,7 +3,7 @@ export function handleMenuKey(event: KeyboardEvent, menu: HTMLElement, close: ()
   if (event.key === 'Escape' || event.key === 'Tab') {
     close();
   } else {
-    const items = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')];
+    const items = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')].filter((item) => item.checkVisibility());
     const current = items.indexOf(document.activeElement as HTMLElement);
     const next = new Map([
       ['ArrowDown', (current + 1) % items.length],

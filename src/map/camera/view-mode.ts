@@ -1,6 +1,7 @@
 /** The map is flat or in 3D relief, on a plane or on the globe. These two choices make the four view modes. */
 import { getDeviceProfile } from '../../core/device-profile';
 import { moduleState } from '../../core/module-state';
+import { refreshDesktopState } from '../map-hooks';
 import type { MapView } from '../map-view';
 
 export type ViewMode = 'flat' | 'terrain' | 'globe' | 'globe-terrain';
@@ -79,6 +80,7 @@ export function syncViewModeButtons(): void {
   const { terrain, globe } = getViewModeFlags(state.mode);
   showPressed('btn3dToggle', terrain);
   showPressed('btnGlobeToggle', globe);
+  refreshDesktopState();
 }
 
 function showPressed(id: string, on: boolean): void {

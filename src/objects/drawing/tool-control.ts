@@ -24,6 +24,7 @@ export function armTool(name: string, start: Partial<typeof sketch> = {}): void 
   setDoubleClickZoom(false);
   setDragPanLock(activeMode()?.press !== undefined);
   redrawSketch();
+  hooks.refreshDesktopState();
 }
 
 /** Leaves every drawing tool. An unfinished drawing can be had back with Undo. */
@@ -52,6 +53,7 @@ export function endDrawing(): void {
   setMapCursor('');
   showDrawingStatus('');
   syncDraftLayers();
+  hooks.refreshDesktopState();
 }
 
 /** To be awaited before another tool starts: false when the user would rather keep drawing. */

@@ -1,0 +1,42 @@
+/** The keys of the desktop workspace, besides those of the whole page. */
+import { leaveDrawingTool } from '../../objects/drawing/tool-control';
+import { runPageAction } from '../../ui/page-actions';
+import { isDesktopLayout, isDialogOpen } from '../../ui/sheets';
+import { toggleRailEntry } from './rail';
+import { runToolbarItem } from './run-toolbar-item';
+import { focusSearch } from './search-box';
+import { flattenToolbarItems } from './toolbar-items';
+
+/** With Ctrl or Cmd */
+const commands = new Map<string, () => unknown>([
+  ['f', focusSearch],
+  ['l', () => toggleRailEntry('layers')],
+  ['o', () => toggleRailEntry('items')],
+  ['s', () => runPageAction('__dskSaveMap')],
+  [',', () => toggleRailEntry('settings')],
+]);
+
+const singleKeys = new Map<string, () => unknown>([
+  ['/', focusSearch],
+  ['g', () => runPageAction('toggleGPS')],
+  ['1', leaveDrawingTool],
+]);
+
+function findSingleKey(key: string): (() => unknown) | undefined {
+  const item = flattenToolbarItems().find((entry) => entry.key === key);
+  return item ? () => runToolbarItem(item) : singleKeys.get(key);
+}
+
+export function desktopKeyHandler(event: KeyboardEvent): void {
+  if (!isDesktopLayout() || event.altKey || event.defaultPrevented || event.isComposing) return;
+  if (isDialogOpen() || document.querySelector('.ct-sheet--over.open')) return;
+  if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
+
+  const key = event.key.toLowerCase();
+  const hasCommand = event.ctrlKey || event.metaKey;
+  if (hasCommand && event.shiftKey) return;
+  const run = hasCommand ? commands.get(key) : findSingleKey(key);
+  if (!run) return;
+  event.preventDefault();
+  if (!event.repeat) void run(); // a key held down would take the tool up and down
+}
