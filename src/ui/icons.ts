@@ -3,29 +3,6 @@ import { escapeAttr } from '../core/escape-html';
 import { appIcons, layerIcons } from './icon-names';
 import { layerThumbnails } from './layer-thumbnails';
 
-/** The icon of a map item in lists, by its kind; any other kind has the marker's. */
-export const itemKindIcons = new Map(
-  [
-    'marker',
-    'line',
-    'polygon',
-    'highlight',
-    'track',
-    'buffer',
-    'bearing',
-    'range',
-    'assignment-line',
-    'assignment-area',
-    'clue',
-  ].map((kind) => [kind, kind]),
-).set('sector', 'tb_sector');
-
-/** The point symbol of an item that has none of its own, by its kind; any other kind has the marker's. */
-export const defaultPointSymbols = new Map([
-  ['marker', 'pt_dot'],
-  ['clue', 'alert'],
-]);
-
 /** The shapes, by glyph. They are large, and the first view has its icons in the page. */
 const shapes: Record<string, string> = {};
 

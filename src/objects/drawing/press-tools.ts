@@ -8,8 +8,8 @@ import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { buildCircleRing } from '../ring-geometry';
 import { addMapObjects } from '../store/local-changes';
+import { newItemLook } from '../store/object-kinds';
 import { pixelDistance, simplifyStroke } from './screen-line';
-import { drawingColor } from './shape-tools';
 import { endDrawing, redrawSketch, resetDrawingTools } from './tool-control';
 import { sketch, type ToolMode } from './tool-state';
 import { freehandStatusText } from './tool-texts';
@@ -22,7 +22,7 @@ function saveFreehandStrokes(): void {
   const strokes = sketch.freehandStrokes;
   endDrawing();
   if (strokes.length === 0) return;
-  addMapObjects(strokes.map((latlngs) => ({ type: 'line', latlngs, color: drawingColor() })));
+  addMapObjects(strokes.map((latlngs) => ({ type: 'line', latlngs, ...newItemLook('line') })));
   const saved = translatePlural('Saved {n} stroke to Map Items', 'Saved {n} strokes to Map Items', strokes.length);
   showToast(saved, { type: 'warn', duration: 4000 });
 }
@@ -78,7 +78,7 @@ export const pressTools: Record<string, ToolMode> = {
           type: 'buffer',
           latlngs: circleAround(centre, bufferRadius),
           bufferRadius,
-          color: drawingColor(),
+          ...newItemLook('buffer'),
           name: `Circle ${formatDistance(bufferRadius)}`,
         });
       },

@@ -3,24 +3,21 @@ import { recordError } from '../../core/error-log';
 import { initialBearing, unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { settings } from '../../core/settings/settings';
 import { wrapPoint } from '../../map/input/map-click';
 import { haversineDistance } from '../../map/lat-lng-bounds';
 import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
-import { areaColor, clueColor, defaultObjectColor, highlightColor, highlightFillOpacity } from '../store/item-colors';
+import { newItemLook } from '../store/object-kinds';
 import { isSamePlace } from './screen-line';
 import { armTool, endDrawing, redrawSketch, resetDrawingTools, sketchTo } from './tool-control';
 import { activeMode, neededPoints, sketch, type ToolMode } from './tool-state';
 import { bearingStatusText, drawingStatusText, sketchReadout } from './tool-texts';
 
-export const drawingColor = (): string => settings.defaultColor || defaultObjectColor;
-
 // Markers
 
 export function placeMarkerOrClue(type: 'marker' | 'clue', latlng: LatLng): void {
   resetDrawingTools();
-  openObjectEditor({ type, latlng, color: type === 'clue' ? clueColor : defaultObjectColor });
+  openObjectEditor({ type, latlng, ...newItemLook(type) });
 }
 
 // Lines and areas
@@ -33,10 +30,8 @@ export function finishDrawnShape(): void {
     return;
   }
   endDrawing();
-  if (type === 'highlight') {
-    openObjectEditor({ type, latlngs, color: highlightColor, fillOpacity: highlightFillOpacity });
-  } else if (type !== 'buffer') {
-    openObjectEditor({ type, latlngs, color: drawingColor() });
+  if (type !== 'buffer') {
+    openObjectEditor({ type, latlngs, ...newItemLook(type) });
   } else if (pendingBufferRadius) {
     void openBuffer(latlngs, pendingBufferRadius);
   } else {
@@ -58,7 +53,7 @@ async function openBuffer(points: LatLng[], radius: number): Promise<void> {
     if (!activeMode()) armTool('buffer', { draftPoints: points, pendingBufferRadius: radius });
     return;
   }
-  openObjectEditor({ type: 'buffer', latlngs: ring.map(wrapPoint), color: drawingColor() });
+  openObjectEditor({ type: 'buffer', latlngs: ring.map(wrapPoint), ...newItemLook('buffer') });
 }
 
 const shapeTool = (icon: string, shape: string, isArea: boolean): ToolMode => ({
@@ -86,7 +81,7 @@ function addBearingPoint(point: LatLng): void {
     type: 'bearing',
     latlng: start,
     latlngs: [start, point],
-    color: highlightColor,
+    ...newItemLook('bearing'),
     bearing: initialBearing(start, point).toFixed(1),
     length: haversineDistance(start, point).toFixed(0),
   });
@@ -95,8 +90,8 @@ function addBearingPoint(point: LatLng): void {
 function placeRings(latlng: LatLng): void {
   const { pendingSector, pendingRingRadii: customRadii } = sketch;
   resetDrawingTools();
-  if (pendingSector) openObjectEditor({ type: 'sector', latlng, color: areaColor, ...pendingSector });
-  else openObjectEditor({ type: 'range', latlng, color: areaColor, customRadii });
+  if (pendingSector) openObjectEditor({ type: 'sector', latlng, ...newItemLook('sector'), ...pendingSector });
+  else openObjectEditor({ type: 'range', latlng, ...newItemLook('range'), customRadii });
 }
 
 export const shapeTools: Record<string, ToolMode> = {

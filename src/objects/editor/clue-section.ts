@@ -1,6 +1,7 @@
 /** The part of the edit dialog for clues. */
 import { translateText } from '../../core/i18n/translation';
-import { type ClueDetails, isAssignmentKind } from '../store/map-object';
+import type { ClueDetails } from '../store/map-object';
+import { isAssignmentKind } from '../store/object-kinds';
 import { mapObjects } from '../store/object-store';
 import { choose, chooseEntry, fillChoices } from './choices';
 import { control } from './form-elements';

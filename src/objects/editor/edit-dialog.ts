@@ -13,9 +13,10 @@ import { endMarkerMove, navigateAlongLine, showElevationProfile } from '../later
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { previewShape } from '../layers/object-layers';
 import { pinIconOf } from '../layers/pin-names';
-import { defaultObjectColor, highlightColor, highlightFillOpacity, normalizeHexColor } from '../store/item-colors';
+import { normalizeHexColor } from '../store/item-colors';
 import { addNewItem, changeItems, type ItemChanges } from '../store/local-changes';
-import { isAssignmentKind, kindTitle, type MapObject, type NewMapObject } from '../store/map-object';
+import type { MapObject, NewMapObject } from '../store/map-object';
+import { isAssignmentKind, kindOf, kindTitle } from '../store/object-kinds';
 import { findFolder, findObject, objectFolders } from '../store/object-store';
 import { readAssignment, showAssignment } from './assignment-section';
 import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
@@ -45,7 +46,7 @@ const state = moduleState(() => ({
 /** The record in the dialog; null while it is closed. */
 export const editingObject = (): NewMapObject | null => state.record;
 
-const hasPin = (type: string): boolean => type === 'marker' || type === 'clue';
+const hasPin = (type: string): boolean => kindOf(type).pin !== undefined;
 const formatPosition = ({ lat, lng }: LatLng): string => `${lat.toFixed(6)}, ${lng.toFixed(6)}`;
 
 /** A record without an id becomes a new item when it is saved. `changes` are those of an earlier time. */
@@ -85,7 +86,7 @@ function growOnScroll({ currentTarget }: Event): void {
 function startStyle({ type, color, pinIcon, iconSize }: NewMapObject): void {
   onItemStyleChange(showStyle);
   changeItemStyle({
-    color: normalizeHexColor(color, type === 'highlight' ? highlightColor : defaultObjectColor),
+    color: normalizeHexColor(color, kindOf(type).color),
     pinIcon: hasPin(type) ? pinIconOf(type, pinIcon) : null,
     iconSize: Number(iconSize) || 1,
   });
@@ -117,7 +118,7 @@ function fillForm(record: NewMapObject): void {
   element('clueFields').hidden = type !== 'clue';
   if (type === 'clue') showClue(record.clue ?? {});
 
-  const isPath = ['line', 'track', 'assignment-line'].includes(type) && linePoints(record).length >= 2;
+  const isPath = kindOf(type).isPath && linePoints(record).length >= 2;
   element('edNavigateBtn').hidden = !navigateAlongLine.isConnected();
   element('edProfileBtn').hidden = !showElevationProfile.isConnected();
   element('edNavigateRow').hidden =
@@ -203,7 +204,6 @@ function readForm(item: NewMapObject): ItemChanges {
     ...style,
     ...(pinIcon && { pinIcon }),
     ...(position && { latlng: position }),
-    ...(type === 'highlight' && { fillOpacity: item.fillOpacity ?? highlightFillOpacity }),
     ...(isAssignmentKind(type) && { sar: readAssignment(item.sar ?? {}, isWritten) }),
     ...(type === 'clue' && { clue: readClue(item.clue ?? {}, isWritten) }),
   };

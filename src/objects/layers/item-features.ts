@@ -2,8 +2,8 @@
 import type { Feature, Geometry, Position } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { buildSectorRing, makeCircleRing } from '../ring-geometry';
-import { areaColor, clueColor, defaultObjectColor, highlightColor, highlightFillOpacity } from '../store/item-colors';
-import { isPointKind, type MapObject } from '../store/map-object';
+import type { MapObject } from '../store/map-object';
+import { kindOf } from '../store/object-kinds';
 import { isPointSymbol, itemPhotoPin, pinIconOf, pinImageId } from './pin-names';
 
 export const itemSources = ['markers3d', 'lines3d', 'polys3d'] as const;
@@ -43,9 +43,6 @@ const photoPinScale = 1.35;
 const mostRings = 64;
 const largestIcon = 10;
 
-const lineKinds = new Set(['line', 'route', 'bearing', 'track', 'assignment-line']);
-const areaKinds = new Set(['polygon', 'highlight', 'buffer', 'assignment-area']);
-
 const isOnEarth = (point: LatLng | null | undefined): point is LatLng =>
   Number.isFinite(point?.lng) && Math.abs(point?.lat ?? Number.NaN) <= 90;
 
@@ -54,14 +51,14 @@ const clamp = (value: number, least: number, most: number): number => Math.min(m
 /** Older lines and areas lie below newer ones. */
 const age = ({ createdAt }: DrawnItem): number => clamp(createdAt || 0, 0, Number.MAX_SAFE_INTEGER);
 
-export const pointColor = ({ type, color }: DrawnItem): string =>
-  color || (type === 'clue' ? clueColor : defaultObjectColor);
+export const drawnColor = ({ type, color }: DrawnItem): string => color || kindOf(type).color;
 
 /** Null for what isn't on the map: hidden items, those being moved, and those without a shape. */
 export function drawItem(item: DrawnItem): ItemDrawing | null {
   if (item.hidden || item._moving || item.visible === false) return null;
-  if (isPointKind(item.type)) return drawPoint(item);
-  if (lineKinds.has(item.type)) return drawLine(item);
+  const { shape } = kindOf(item.type);
+  if (shape === 'point') return drawPoint(item);
+  if (shape === 'line') return drawLine(item);
   const rings = areaRings(item).filter((ring) => ring.length >= 4);
   return rings.length > 0 ? drawAreas(item, rings) : null;
 }
@@ -82,7 +79,7 @@ const makeFeature = (
 function drawPoint(item: DrawnItem): ItemDrawing | null {
   const { latlng, type, pinIcon } = item;
   if (!isOnEarth(latlng)) return null;
-  const color = pointColor(item);
+  const color = drawnColor(item);
   const photoPin = itemPhotoPin(item, color);
   const size = clamp(item.iconSize || 1, 0, largestIcon);
   const feature = makeFeature(
@@ -107,17 +104,17 @@ function drawLine(item: DrawnItem): ItemDrawing | null {
     item,
     0,
     { type: 'LineString', coordinates },
-    { color: item.color || defaultObjectColor, dashed: item.type === 'bearing' ? 1 : 0, order: age(item) },
+    { color: drawnColor(item), dashed: kindOf(item.type).isDashed ? 1 : 0, order: age(item) },
   );
   return { source: 'lines3d', features: [feature] };
 }
 
 function drawAreas(item: DrawnItem, rings: Position[][]): ItemDrawing {
-  const isRange = item.type === 'range';
-  const [color, opacity] = areaLook(item.type);
+  const { shape, fillOpacity } = kindOf(item.type);
+  const isRange = shape === 'rings';
   const properties = {
-    color: item.color || color,
-    fillOpacity: isRange ? opacity : clamp(item.fillOpacity ?? opacity, 0, 1),
+    color: drawnColor(item),
+    fillOpacity: isRange ? fillOpacity : clamp(item.fillOpacity ?? fillOpacity, 0, 1),
     order: age(item),
     ...(isRange && { rangeRing: 1 }),
   };
@@ -127,20 +124,15 @@ function drawAreas(item: DrawnItem, rings: Position[][]): ItemDrawing {
   return { source: 'polys3d', features };
 }
 
-function areaLook(type: string): [color: string, fillOpacity: number] {
-  if (type === 'range') return [defaultObjectColor, 0.05];
-  if (type === 'highlight') return [highlightColor, highlightFillOpacity];
-  return [areaColor, type === 'sector' ? 0.2 : 0.25];
-}
-
 /** The closed outlines of an item; none for a kind that isn't an area. */
 function areaRings(item: DrawnItem): Position[][] {
-  const { type, latlng } = item;
-  if (areaKinds.has(type)) return [closeRing(toPositions(item.latlngs))];
+  const { latlng } = item;
+  const { shape } = kindOf(item.type);
+  if (shape === 'area') return [closeRing(toPositions(item.latlngs))];
   if (!isOnEarth(latlng)) return [];
-  if (type === 'circle') return drawCircles(latlng, [item.radius ?? 0]);
-  if (type === 'range') return drawCircles(latlng, rangeRadii(item));
-  if (type !== 'sector') return [];
+  if (shape === 'circle') return drawCircles(latlng, [item.radius ?? 0]);
+  if (shape === 'rings') return drawCircles(latlng, rangeRadii(item));
+  if (shape !== 'sector') return [];
   const ring = buildSectorRing(latlng, item.b1 ?? 0, item.b2 ?? 0, item.outer ?? 0, item.inner ?? 0);
   return [closeRing(ring.map(({ lat, lng }) => keepOnMap([lng, lat], latlng)))];
 }

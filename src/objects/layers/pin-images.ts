@@ -9,9 +9,9 @@ import { wait } from '../../core/timing';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { defaultObjectColor } from '../store/item-colors';
-import { isPointKind } from '../store/map-object';
+import { isPointKind } from '../store/object-kinds';
 import { mapObjects } from '../store/object-store';
-import { pointColor } from './item-features';
+import { drawnColor } from './item-features';
 import { drawFallbackPin, drawPhotoPin, drawPinPicture, drawPointSymbol, pinPixelRatio } from './pin-drawing';
 import { isPointSymbol, itemPhotoPin, photoOfPin, pinImageId } from './pin-names';
 
@@ -118,7 +118,7 @@ export function ensurePinImages(): void {
   const ids = new Set(['marker', 'clue', 'waypoint'].map((type) => pinImageId(type)));
   for (const item of mapObjects()) {
     if (!isPointKind(item.type)) continue;
-    const color = pointColor(item);
+    const color = drawnColor(item);
     ids.add(pinImageId(item.type, item.pinIcon, color));
     const photoPin = itemPhotoPin(item, color);
     if (photoPin) ids.add(photoPin);

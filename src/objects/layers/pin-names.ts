@@ -1,9 +1,9 @@
 /** The names under which the map knows the images of point items. Items that look the same share one. */
 
 import { moduleState } from '../../core/module-state';
-import { defaultPointSymbols } from '../../ui/icons';
 import { normalizeHexColor } from '../store/item-colors';
 import type { MapObject } from '../store/map-object';
+import { kindOf } from '../store/object-kinds';
 import { isPhotoDataUrl } from '../store/photo';
 import { pointSymbols } from '../store/pin-catalog';
 
@@ -12,8 +12,7 @@ const symbolIds = new Set(pointSymbols.map(({ id }) => id));
 /** Drawn in the item's colour; any other pin is a picture. */
 export const isPointSymbol = (pin: string): boolean => symbolIds.has(pin);
 
-export const pinIconOf = (type: string, pin?: string | null): string =>
-  pin || (defaultPointSymbols.get(type) ?? 'pt_dot');
+export const pinIconOf = (type: string, pin?: string | null): string => pin || (kindOf(type).pin ?? 'pt_dot');
 
 const colorDigits = (color: unknown): string => normalizeHexColor(color).slice(1).toLowerCase();
 

@@ -2,6 +2,7 @@
 import { centreInFreeView, coveredEdges } from '../../map/camera/free-view';
 import { currentMap } from '../../map/map-view';
 import type { MapObject } from '../store/map-object';
+import { kindOf } from '../store/object-kinds';
 
 const nearZoom = 14;
 /** A small area would otherwise fill the screen at a zoom where no map has details. */
@@ -9,12 +10,12 @@ const nearestZoom = 17;
 const margin = 56; // pixels
 
 /** These are drawn around their position, whatever points they have besides. */
-const centredKinds = new Set(['marker', 'waypoint', 'clue', 'range', 'sector']);
+const centredShapes = new Set(['point', 'circle', 'rings', 'sector']);
 
 export function goToObject({ type, latlng, latlngs }: MapObject): void {
   const map = currentMap();
   if (!map) return;
-  if (latlngs?.length && !(latlng && centredKinds.has(type))) {
+  if (latlngs?.length && !(latlng && centredShapes.has(kindOf(type).shape ?? ''))) {
     const { top, bottom, left, right } = coveredEdges();
     const padding = { top: top + margin, bottom: bottom + margin, left: left + margin, right: right + margin };
     map.fitBounds(latlngs, { padding, maxZoom: Math.max(nearestZoom, map.getZoom()) });

@@ -1,15 +1,15 @@
 /** The rows of the list of map items: headers of groups, and items. */
 import { formatCoordinate } from '../../core/geo/coordinate-format';
 import { translateText } from '../../core/i18n/translation';
-import { itemKindIcons } from '../../ui/icons';
 import { html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { isDesktopLayout } from '../../ui/sheets';
 import { printAssignments } from '../later-features';
 import { assignmentStatusLine } from '../store/assignments';
 import { toggleFolderVisibility } from '../store/folders';
-import { areaColor, defaultObjectColor } from '../store/item-colors';
+import { areaColor } from '../store/item-colors';
 import { changeItems } from '../store/local-changes';
-import { isAssignmentKind, type MapObject, type SearchPeriod } from '../store/map-object';
+import type { MapObject, SearchPeriod } from '../store/map-object';
+import { isAssignmentKind, kindOf, listIconOf } from '../store/object-kinds';
 import { findObject } from '../store/object-store';
 import { objectDisplayColor, toggleSearchPeriodVisibility } from '../store/search-periods';
 import { printOpPeriodChoice } from './assignment-printing';
@@ -41,7 +41,7 @@ const safeColor = (color: unknown, fallback: string): string =>
   /^#[0-9a-f]{3,8}$/i.test(String(color)) ? String(color) : fallback;
 
 const itemColor = (item: MapObject): string =>
-  safeColor(isAssignmentKind(item.type) ? objectDisplayColor(item) : item.color, defaultObjectColor);
+  safeColor(isAssignmentKind(item.type) ? objectDisplayColor(item) : item.color, kindOf(item.type).color);
 
 export const periodColor = ({ color }: SearchPeriod): string => safeColor(color, areaColor);
 
@@ -89,7 +89,7 @@ function showOnMap(item: MapObject): void {
 const itemRow = (item: MapObject) => html`
   ${visibilityButton(item.visible, () => toggleObjectVisibility(item.id))}
   <button type="button" class="obj-go" @click=${() => showOnMap(item)}>
-    <span class="obj-kind" style="--obj-color:${itemColor(item)}">${icon(itemKindIcons.get(item.type) ?? 'marker')}</span>
+    <span class="obj-kind" style="--obj-color:${itemColor(item)}">${icon(listIconOf(item.type))}</span>
     <span class="obj-text">
       <span class="obj-name">${item.name}</span>
       <span class="obj-details">${itemDetails(item)}</span>

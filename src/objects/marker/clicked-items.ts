@@ -3,8 +3,8 @@
 import { translateText } from '../../core/i18n/translation';
 import { showChooser } from '../../ui/dialogs';
 import { openObjectEditor } from '../editor/edit-dialog';
-import { isPointKind, type MapObject } from '../store/map-object';
-import { objectPickerEntry } from '../store/object-kinds';
+import type { MapObject } from '../store/map-object';
+import { isPointKind, objectPickerEntry } from '../store/object-kinds';
 import { findObject } from '../store/object-store';
 import { openMarkerDetail } from './marker-detail';
 

@@ -15,13 +15,14 @@ import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { navigateToPoint, openDirectionsTo, showPointInfo } from '../later-features';
 import { deleteObject } from '../store/deletion';
-import { clueColor, defaultObjectColor, normalizeHexColor } from '../store/item-colors';
+import { normalizeHexColor } from '../store/item-colors';
 import type { MapObject } from '../store/map-object';
 import { findFolder, findObject, onObjectsChange } from '../store/object-store';
 import { isPhotoDataUrl } from '../store/photo';
 import { startMarkerMove } from './marker-move';
 import { openPhotoViewer, photoLabel } from './photo-viewer';
 import './marker-detail.css';
+import { kindOf } from '../store/object-kinds';
 
 const copiedTime = 2000; // milliseconds
 
@@ -81,7 +82,7 @@ function renderMarkerDetail(): void {
   const item = current ?? state.item;
   state.item = item;
   const closeLabel = isDesktopLayout() ? translateText('Close (Esc)') : translateText('Close');
-  const color = normalizeHexColor(item.color, item.type === 'clue' ? clueColor : defaultObjectColor);
+  const color = normalizeHexColor(item.color, kindOf(item.type).color);
   draw(
     'markerDetailSheet',
     html`

@@ -15,11 +15,11 @@ import { showToast } from '../../ui/toasts';
 import { endMarkerMove } from '../later-features';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { pinIconOf } from '../layers/pin-names';
-import { defaultObjectColor } from '../store/item-colors';
 import { changeItems, type ItemChanges } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { announceChange, findObject, onObjectsChange } from '../store/object-store';
 import './marker-move.css';
+import { kindOf } from '../store/object-kinds';
 
 const state = moduleState(() => ({ item: null as MapObject | null }));
 
@@ -45,7 +45,7 @@ export function startMarkerMove(item: MapObject): void {
   showMarkerPreview({
     latlng,
     type: item.type,
-    color: item.color || defaultObjectColor,
+    color: item.color || kindOf(item.type).color,
     pinIcon: pinIconOf(item.type, item.pinIcon),
     iconSize: item.iconSize || 1,
   });

@@ -100,13 +100,3 @@ export const assignmentFieldKeys = [
 export const clueFieldKeys = ['instructions', 'location', 'description', 'foundBy', 'time', 'assignmentId'] as const;
 
 export const isSameId = (a: unknown, b: unknown): boolean => a != null && b != null && String(a) === String(b);
-
-const pointKinds = new Set(['marker', 'waypoint', 'clue']);
-export const isPointKind = (type: string): boolean => pointKinds.has(type);
-export const isAssignmentKind = (type: string): boolean => type.startsWith('assignment');
-
-/** "Assignment area" for `assignment-area`: the start of default names, in English on every device. */
-export const kindTitle = (type: string): string => {
-  const words = type.replace('-', ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
-};

@@ -3,17 +3,15 @@ import { recordError } from '../../core/error-log';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
-import { highlightColor, highlightFillOpacity } from './item-colors';
 import {
   isSameId,
-  kindTitle,
   type MapFolder,
   type MapObject,
   type NewMapObject,
   type ObjectId,
   type SearchPeriod,
 } from './map-object';
-import { defaultFolderName } from './object-kinds';
+import { kindOf, kindTitle } from './object-kinds';
 
 /** `now` follows what the user did, `soon` one of many changes that arrive together. */
 export type ChangePace = 'now' | 'soon';
@@ -119,18 +117,19 @@ export function createMapObject(record: NewMapObject): MapObject {
 
 /** As `createMapObject`, for callers that announce the change themselves. */
 export const addToFolder = (record: NewMapObject): MapObject =>
-  addRecord({ ...record, folderId: record.folderId || folderIdByName(defaultFolderName(record.type)) });
+  addRecord({ ...record, folderId: record.folderId || folderIdByName(kindOf(record.type).folder) });
 
 /** As `addToFolder`, but the item stays in no folder when it names none. */
 export function addRecord(record: NewMapObject): MapObject {
   const now = Date.now();
-  const isHighlight = record.type === 'highlight';
+  // A highlight carries its look with it, also to where it isn't known.
+  const look = record.type === 'highlight' ? kindOf(record.type) : record;
   const item: MapObject = {
     ...record,
     id: record.id && !findObject(record.id) ? record.id : makeId(),
     name: record.name || `${kindTitle(record.type)} ${(state.kindCounts.get(record.type) ?? 0) + 1}`,
-    color: record.color || (isHighlight ? highlightColor : record.color),
-    fillOpacity: record.fillOpacity ?? (isHighlight ? highlightFillOpacity : record.fillOpacity),
+    color: record.color || look.color,
+    fillOpacity: record.fillOpacity ?? look.fillOpacity,
     visible: record.visible !== false,
     createdAt: record.createdAt ?? now,
     updatedAt: record.updatedAt ?? now,

@@ -1,9 +1,9 @@
 /** Search periods group the assignments of a search. Like folders, they stay on this device. */
 
 import { clearStaleAcknowledgement } from './assignments';
-import { defaultObjectColor } from './item-colors';
 import { changeItems, commitChange, writeItems } from './local-changes';
-import { isAssignmentKind, isSameId, type MapObject, type SearchPeriod } from './map-object';
+import { isSameId, type MapObject, type SearchPeriod } from './map-object';
+import { isAssignmentKind, kindOf } from './object-kinds';
 import { findPeriod, makeId, mapObjects, opPeriods, replacePeriods } from './object-store';
 
 /** Dealt in turn to new periods. */
@@ -50,7 +50,7 @@ export const searchPeriodAssignments = (periodId: unknown): MapObject[] =>
 
 /** The colour of the item in lists: assignments have that of their period. */
 export const objectDisplayColor = (item: MapObject): string =>
-  periodOf(item)?.color ?? (item.color || defaultObjectColor);
+  periodOf(item)?.color ?? (item.color || kindOf(item.type).color);
 
 export function createSearchPeriod(name: string): SearchPeriod {
   const color = searchPeriodPalette[opPeriods().length % searchPeriodPalette.length];

@@ -6,7 +6,7 @@ import { recordError } from '../../core/error-log';
 import type { ItemLists } from './item-storage';
 import { isSameId, type MapFolder, type MapObject, type ObjectId } from './map-object';
 import { pickFields } from './object-fields';
-import { defaultFolderName } from './object-kinds';
+import { kindOf } from './object-kinds';
 import {
   addRecord,
   addToFolder,
@@ -109,8 +109,8 @@ export function completeOldItems(): void {
   const photos = mapObjects().filter((item) => migrateEmbeddedPhoto(item)).length;
   if (photos > 0) console.log(`[photos] moved ${photos} out of the notes`);
 
-  const lines = objectFolders().find(({ name }) => name === defaultFolderName('line'));
+  const lines = objectFolders().find(({ name }) => name === kindOf('line').folder);
   const tracks = mapObjects().filter(({ type, folderId }) => type === 'track' && isSameId(folderId, lines?.id));
-  for (const track of tracks) Object.assign(track, { folderId: folderIdByName(defaultFolderName('track')) });
+  for (const track of tracks) Object.assign(track, { folderId: folderIdByName(kindOf('track').folder) });
   if (tracks.length > 0) console.log(`[folders] moved ${tracks.length} tracks to their own`);
 }
