@@ -1,18 +1,21 @@
 /** The choice of the accent colour on the settings page: a radio group of swatches. */
 
+import { choiceOf } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { writeLocalText } from '../core/storage/local-text';
-import { accentKey, accentPalette, applyAccent, normalizeAccent } from '../ui/appearance';
+import { accentPalette, applyAccent, currentAccent } from '../ui/appearance';
 import { draw, html } from '../ui/markup';
 import { showText } from './settings-controls';
 
 export function setAccent(id: string): void {
-  settings.accent = normalizeAccent(id);
-  writeLocalText(accentKey, settings.accent);
-  applyAccent(settings.accent);
-  renderAccentSwatches();
+  settings.accent = choiceOf('accent', id);
+  showAccent();
   void saveSettings();
+}
+
+export function showAccent(): void {
+  applyAccent();
+  renderAccentSwatches();
 }
 
 const steps = new Map([
@@ -30,7 +33,7 @@ function moveChoice(event: KeyboardEvent, index: number): void {
 }
 
 export function renderAccentSwatches(): void {
-  const current = normalizeAccent(settings.accent);
+  const current = currentAccent();
   const swatches = accentPalette.map(
     ({ id, label, primary }, index) => html`
       <button

@@ -1,8 +1,4 @@
-/** The settings page's controls: the values they give, and showing values in them. A control that the page lacks is skipped. */
-
-/** The value when it is one of the choices, else the fallback. */
-export const oneOf = <Choice>(choices: readonly Choice[], value: unknown, fallback: Choice): Choice =>
-  choices.includes(value as Choice) ? (value as Choice) : fallback;
+/** Shows values in the settings page's controls. A control that the page lacks is skipped. */
 
 export function showValue(id: string, value: string | number): void {
   const control = document.getElementById(id);
@@ -12,6 +8,13 @@ export function showValue(id: string, value: string | number): void {
 export function showTick(id: string, on: boolean): void {
   const control = document.getElementById(id);
   if (control) (control as HTMLInputElement).checked = on;
+}
+
+/** In a switch, or in a select whose options are "on" and "off" or the choices. */
+export function showChoice(id: string, choice: string | boolean): void {
+  if (typeof choice === 'string') showValue(id, choice);
+  else if (document.getElementById(id) instanceof HTMLSelectElement) showValue(id, choice ? 'on' : 'off');
+  else showTick(id, choice);
 }
 
 export function showText(id: string, text: string | number): void {

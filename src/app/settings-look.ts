@@ -4,8 +4,8 @@ import { settings } from '../core/settings/settings';
 import { refreshSky } from '../map/camera/view-mode-limits';
 import { currentMap } from '../map/map-view';
 import { applyNightShade } from '../map/styles/night-shade';
-import { applyNightMode } from '../ui/appearance';
-import { showChosen, showValue } from './settings-controls';
+import { applyBrightness, applyNightMode } from '../ui/appearance';
+import { showChosen, showText, showTick } from './settings-controls';
 
 export function showNightMode(): void {
   applyNightMode();
@@ -20,20 +20,40 @@ export function showMapMode(): void {
 }
 
 export function showGloveMode(): void {
-  const mode = settings.gloveMode ? 'on' : 'off';
-  document.documentElement.dataset.glove = mode;
-  showValue('gloveModeSelect', mode);
+  document.documentElement.dataset.glove = settings.gloveMode ? 'on' : 'off';
 }
 
 export function showDensity(): void {
-  const isCompact = settings.desktopDensity === 'compact';
-  if (isCompact) document.documentElement.dataset.density = 'compact';
+  if (settings.desktopDensity === 'compact') document.documentElement.dataset.density = 'compact';
   else delete document.documentElement.dataset.density;
-  showValue('desktopDensitySelect', isCompact ? 'compact' : 'comfortable');
 }
 
 export function showCrosshair(): void {
   const crosshair = document.getElementById('mapCrosshair');
-  crosshair?.classList.toggle('hidden', settings.showCrosshair === false || settings.crosshairStyle === 'off');
+  crosshair?.classList.toggle('hidden', !settings.showCrosshair || settings.crosshairStyle === 'off');
   crosshair?.setAttribute('data-crosshair', settings.crosshairStyle);
+}
+
+export function showBrightness(): void {
+  showText('mapBrightnessVal', settings.mapBrightness);
+  applyBrightness();
+}
+
+/** What lies over the map: the setting that hides it, and the switch that shows it. */
+const mapParts = [
+  ['hideCoords', 'data-hide-coords', 'dispCoordsToggle'],
+  ['hideWeather', 'data-hide-weather', 'dispWeatherToggle'],
+  ['hideScale', 'data-hide-scale', 'dispScaleToggle'],
+  ['hideControls', 'data-hide-controls', 'dispControlsToggle'],
+  ['hideTools', 'data-hide-tools', 'dispToolsToggle'],
+] as const;
+type MapPartSetting = (typeof mapParts)[number][0];
+
+export const isMapPartSetting = (name: string): name is MapPartSetting => mapParts.some(([known]) => known === name);
+
+export function showMapParts(): void {
+  for (const [setting, attribute, control] of mapParts) {
+    document.documentElement.setAttribute(attribute, settings[setting] ? 'on' : 'off');
+    showTick(control, !settings[setting]);
+  }
 }

@@ -45,15 +45,6 @@ test('a page without controls is brought into line all the same', () => {
   expect(root.style.getPropertyValue('--map-brightness')).toBe('0.000');
 });
 
-test('stored values that are no choices are put right; theme and accent come from the page head’s copy', () => {
-  localStorage.setItem('quarlith_accent', 'teal');
-  localStorage.setItem('quarlith_theme', 'dark');
-  Object.assign(settings, { areaUnit: 'hides', bearingUnit: 7, northRef: '', accent: 'pink', theme: 'neon' });
-  applySettings();
-  expect(settings).toMatchObject({ areaUnit: 'auto', bearingUnit: 'deg', northRef: 'true', accent: 'teal' });
-  expect(root.dataset).toMatchObject({ theme: 'dark', accent: 'teal' });
-});
-
 test('a step that fails leaves the others', () => {
   applyCircularScale.connect(() => {
     throw new Error('broken');

@@ -1,21 +1,14 @@
 /** Theme, night mode, accent and map brightness: attributes of the root element that the style sheets read. */
 import { translateOnRead } from '../core/i18n/translation';
-import { type Settings, settings } from '../core/settings/settings';
-
-/** In local storage, where the page's head finds them before the first paint. */
-export const themeKey = 'quarlith_theme';
-export const accentKey = 'quarlith_accent';
-
-export type ThemePreference = Settings['theme'];
-
-export const normalizeTheme = (theme: unknown): ThemePreference =>
-  theme === 'dark' || theme === 'light' ? theme : 'system';
+import { choiceOf } from '../core/settings/setting-choices';
+import { settings } from '../core/settings/settings';
+import { headCopyKeys } from '../core/settings/settings-repair';
+import { writeLocalText } from '../core/storage/local-text';
 
 const darkScheme = (): MediaQueryList => matchMedia('(prefers-color-scheme: dark)');
 
-export function resolveTheme(theme: unknown): 'dark' | 'light' {
-  const preference = normalizeTheme(theme);
-  if (preference !== 'system') return preference;
+function resolveTheme(): 'dark' | 'light' {
+  if (settings.theme !== 'system') return settings.theme;
   return darkScheme().matches ? 'dark' : 'light';
 }
 
@@ -27,10 +20,10 @@ function colorBrowserBars(): void {
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
 }
 
-export function applyTheme(preference: unknown): void {
-  const theme = resolveTheme(preference);
+export function applyTheme(): void {
+  writeLocalText(headCopyKeys.theme, settings.theme);
   const root = document.documentElement;
-  root.dataset.theme = theme;
+  root.dataset.theme = resolveTheme();
   // Older versions of the page left these.
   root.removeAttribute('data-surface');
   root.removeAttribute('data-glass-tier');
@@ -40,7 +33,7 @@ export function applyTheme(preference: unknown): void {
 export function watchSystemTheme(): void {
   try {
     darkScheme().addEventListener('change', () => {
-      if (settings.theme === 'system') applyTheme('system');
+      if (settings.theme === 'system') applyTheme();
     });
   } catch (error) {
     console.warn('[theme] could not watch the system theme', error);
@@ -75,20 +68,19 @@ export const accentPalette = [
   accent('violet', '#A855F7', '#C084FC', '#9333EA'),
 ] as const;
 
-export const isAccent = (id: unknown): id is string => accentPalette.some((entry) => entry.id === id);
+export const currentAccent = () => choiceOf('accent', settings.accent);
 
-export const normalizeAccent = (id: unknown): string => (isAccent(id) ? id : 'orange');
-
-export function applyAccent(id: unknown): void {
-  const known = normalizeAccent(id);
-  if (known === 'orange') delete document.documentElement.dataset.accent;
-  else document.documentElement.dataset.accent = known;
+export function applyAccent(): void {
+  const current = currentAccent();
+  writeLocalText(headCopyKeys.accent, current);
+  if (current === 'orange') delete document.documentElement.dataset.accent;
+  else document.documentElement.dataset.accent = current;
 }
 
 /** "auto" takes what the device prefers at this moment. */
 function resolveNightMode(): 'off' | 'on' | 'red' {
   const { nightMode } = settings;
-  if (nightMode !== 'auto' && ['off', 'on', 'red'].includes(nightMode)) return nightMode;
+  if (nightMode !== 'auto') return nightMode;
   return darkScheme().matches ? 'on' : 'off';
 }
 
@@ -101,11 +93,9 @@ export function applyNightMode(): void {
   button?.classList.toggle('nm-red', mode === 'red');
 }
 
-/** The slider's value: 50 leaves the map as it is, 100 makes it twice as bright. */
-export const mapBrightness = (): number => (Number.isFinite(settings.mapBrightness) ? settings.mapBrightness : 50);
-
+/** 50 leaves the map as it is, 100 makes it twice as bright. */
 export function applyBrightness(): void {
-  const value = mapBrightness();
+  const value = settings.mapBrightness;
   const root = document.documentElement;
   root.style.setProperty('--map-brightness', (value / 50).toFixed(3));
   root.toggleAttribute('data-map-brightness', value !== 50);

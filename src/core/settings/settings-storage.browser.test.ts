@@ -48,6 +48,26 @@ test('the stored record wins over an outdated mirror', async () => {
   expect(settings).toMatchObject({ mapTitle: 'stored', distUnit: 'imperial' });
 });
 
+test('values that are no choices are put right before anything uses them; the page head knows theme and accent', async () => {
+  localStorage.setItem('quarlith_accent', 'teal');
+  localStorage.setItem('quarlith_theme', 'dark');
+  const odd = { areaUnit: 'hides', bearingUnit: 7, northRef: '', mapBrightness: 'dim', accent: 'pink', theme: 'neon' };
+  const usable = {
+    areaUnit: 'auto',
+    bearingUnit: 'deg',
+    northRef: 'true',
+    mapBrightness: 50,
+    accent: 'teal',
+    theme: 'dark',
+  };
+  writeSettingsMirror({ ...defaultSettings(), ...odd } as never);
+  applySettingsMirror();
+  expect(settings).toMatchObject(usable);
+  await kvStore.setItem(key, odd);
+  await reload();
+  expect(settings).toMatchObject(usable);
+});
+
 test('a change made while the settings load is kept, and saved into what was stored', async () => {
   await kvStore.setItem(key, { mapTitle: 'stored', theme: 'dark' });
   const load = startSettingsLoad();

@@ -13,6 +13,7 @@ import { saveMakingRoom } from '../storage/make-room';
 import { clearUnsaved, markUnsaved } from '../storage/unsaved';
 import { type Settings, settings } from './settings';
 import { migrateSettings } from './settings-migration';
+import { repairSettings } from './settings-repair';
 import {
   applyChanges,
   applyLeftChanges,
@@ -67,6 +68,7 @@ export function applySettingsMirror(): boolean {
   if (!mirror) return false;
   Object.assign(settings, mirror);
   applyLeftChanges(settings);
+  repairSettings(settings);
   trackChangesFromHere();
   return true;
 }
@@ -92,6 +94,7 @@ export async function loadSettings(): Promise<void> {
   const changes = listUnsavedChanges();
   const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored?.record ?? null));
   const left = applyLeftChanges(settings, stored?.receipts);
+  repairSettings(settings);
   trackChangesFromHere();
   applyChanges(settings, changes);
   // What could not be read must not be overwritten: only the next change is saved, into what the store then holds.

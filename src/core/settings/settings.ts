@@ -1,8 +1,8 @@
 /** The user's preferences: one record, read and written in place by every feature. Each write is followed by a save. */
 
 import type { LatLng } from '../geo/lat-lng';
-import type { AngleUnit, AreaUnitChoice, CoordFormat, DistanceUnit, ElevationUnit, NorthReference } from '../geo/units';
 import { moduleState } from '../module-state';
+import type { SettingChoice, SettingWithChoices } from './setting-choices';
 
 export type OverlayStateEntry = {
   on?: boolean;
@@ -15,79 +15,48 @@ export type TerrainBandSpec = {
   bands: { min: number; max: number; color: string }[];
 };
 
-export type Settings = {
-  // Units
-  coordFormat: CoordFormat;
-  distUnit: DistanceUnit;
-  elevUnit: ElevationUnit;
-  areaUnit: AreaUnitChoice;
-  bearingUnit: AngleUnit;
-  northRef: NorthReference;
+type Chosen = { [Name in SettingWithChoices]: SettingChoice<Name> };
 
-  // Appearance
-  theme: 'dark' | 'light' | 'system';
-  accent?: string;
-  nightMode: 'off' | 'auto' | 'on' | 'red';
-  desktopDensity?: 'comfortable' | 'compact';
-  gloveMode?: boolean;
-  colorblind?: boolean;
-  keepScreenOn: boolean;
+/** A record that was never changed lacks these; `choiceOf` says what they are then. */
+type Optional = 'accent' | 'desktopDensity' | 'gloveMode' | 'colorblind' | 'accountSync';
 
-  // What stands on the map
-  showLabels: boolean;
-  labelSize: 'sm' | 'md' | 'lg';
-  showCrosshair: boolean;
-  crosshairStyle: 'classic' | 'new' | 'off';
-  hideCoords: boolean;
-  hideWeather: boolean;
-  hideScale: boolean;
-  hideControls: boolean;
-  hideTools: boolean;
-  circularScale: boolean;
+export type Settings = Omit<Chosen, Optional> &
+  Partial<Pick<Chosen, Optional>> & {
+    // The map
+    mapTitle: string;
+    baseLayer: string;
+    mapCenter: LatLng | null;
+    mapZoom: number | null;
+    /** From 0 to 100; 50 leaves the map as it is. */
+    mapBrightness: number;
+    circularScale: boolean;
+    /** Layer catalogue ids with the prefix "bm:", "ov:" or "tw:". */
+    catalogHidden: string[];
 
-  // The map
-  mapMode: 'recreation' | 'sar';
-  mapTitle: string;
-  baseLayer: string;
-  mapCenter: LatLng | null;
-  mapZoom: number | null;
-  /** From 0 to 100; 50 leaves the map as it is. */
-  mapBrightness: number;
-  vectorArchiveStyle: 'archive' | 'auto' | 'osm-bright' | 'positron' | 'generic';
-  /** Layer catalogue ids with the prefix "bm:", "ov:" or "tw:". */
-  catalogHidden: string[];
+    // Overlays. Besides the catalogue's ids, keys are "base:" with a basemap key and "archive:" with an archive id.
+    overlayState: Record<string, OverlayStateEntry>;
+    /** From back to front; absent until it is first saved. */
+    overlayOrder?: string[];
+    styleTweaks: string[];
+    styleTweaksOff: string[];
+    /** A number is in the elevation unit. */
+    contourInterval: 'auto' | number;
+    windPlot: boolean;
+    /** Milliseconds since 1970; without it the sun stands as it does now. */
+    sunShadeTime?: number | null;
+    terrainBands?: TerrainBandSpec;
 
-  // Overlays. Besides the catalogue's ids, keys are "base:" with a basemap key and "archive:" with an archive id.
-  overlayState: Record<string, OverlayStateEntry>;
-  /** From back to front; absent until it is first saved. */
-  overlayOrder?: string[];
-  styleTweaks: string[];
-  styleTweaksOff: string[];
-  /** A number is in the elevation unit. */
-  contourInterval: 'auto' | number;
-  windPlot: boolean;
-  /** Milliseconds since 1970; without it the sun stands as it does now. */
-  sunShadeTime?: number | null;
-  terrainBands?: TerrainBandSpec;
+    // Items and team
+    defaultColor: string;
+    localTakMesh: boolean;
+    takTeam: string;
 
-  // Items, tracks and routes
-  defaultColor: string;
-  trackDetail: 'low' | 'medium' | 'high' | 'highest';
-  snapTo: boolean;
-  tapMeasureGps: boolean;
-
-  // Team and account
-  localTakMesh: boolean;
-  takTeam: string;
-  /** Absent counts as on. */
-  accountSync?: boolean;
-
-  /** Set once the label switch of older records was reset: first off, then on. */
-  _mLabelsOptIn?: 1;
-  _mLabelsOn?: 1;
-  /** Nothing reads it, but stored records hold it. */
-  gpsAccuracy: boolean;
-};
+    /** Set once the label switch of older records was reset: first off, then on. */
+    _mLabelsOptIn?: 1;
+    _mLabelsOn?: 1;
+    /** Nothing reads it, but stored records hold it. */
+    gpsAccuracy: boolean;
+  };
 
 export const defaultBaseLayer = 'vector:vt-eclipse';
 

@@ -1,0 +1,117 @@
+/**
+ * The settings that are a choice: the control that shows each, and what follows from it. A row also makes the page action
+ * that changes it: `setDistUnit` for `distUnit`. What can be chosen is in `core/settings/setting-choices.ts`.
+ */
+import { translateText } from '../core/i18n/translation';
+import type { SettingWithChoices } from '../core/settings/setting-choices';
+import { settings } from '../core/settings/settings';
+import { changeBaseLayer } from '../map/basemaps/basemap-switch';
+import { currentBaseKey } from '../map/basemaps/layer-catalogue';
+import { applyStyleTweaks } from '../map/map-hooks';
+import { renderStyleTweakList } from '../map/picker/stack-hooks';
+import { scaleControl } from '../map/readouts/scale-bar';
+import { archiveIdOf } from '../map/styles/basemap-style';
+import { applyLabelSize, applyLabelVisibility, objectLabelSize } from '../objects/layers/item-labels';
+import { renderCenterReadout } from '../shell/center-readout';
+import { applyTheme } from '../ui/appearance';
+import { setKeepAwake } from '../ui/keep-awake';
+import { showToast } from '../ui/toasts';
+import * as features from './later-features';
+import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
+
+type SettingRow = {
+  /** The id of the select or switch on the settings page. */
+  control?: string;
+  /** Makes the page as the setting says, at start-up and after each change. */
+  show?: () => void;
+  /** What else a change by the user brings. */
+  changed?: () => unknown;
+};
+
+const rows = {
+  coordFormat: { control: 'coordFormatSelect', changed: renderCenterReadout },
+  distUnit: { control: 'distUnitSelect', changed: redrawDistances },
+  elevUnit: { control: 'elevUnitSelect', changed: redrawElevations },
+  areaUnit: { control: 'areaUnitSelect' },
+  bearingUnit: { control: 'bearingUnitSelect', changed: features.refreshGpsOverlays },
+  northRef: { control: 'northRefSelect', changed: features.refreshGpsOverlays },
+
+  theme: { control: 'themeSelect', show: applyTheme },
+  nightMode: { control: 'nightModeSelect', show: showNightMode },
+  desktopDensity: { control: 'desktopDensitySelect', show: showDensity, changed: tellResize },
+  gloveMode: { control: 'gloveModeSelect', show: showGloveMode },
+  colorblind: { control: 'colorblindSelect', show: showColorblindPalette, changed: features.redrawShading },
+  keepScreenOn: { control: 'keepScreenOnToggle', changed: keepScreenOn },
+
+  showLabels: { control: 'showLabelsToggle', changed: applyLabelVisibility },
+  labelSize: { control: 'labelSizeSelect', changed: resizeLabels },
+  showCrosshair: { control: 'showCrosshairToggle', show: showCrosshair },
+  crosshairStyle: { control: 'crosshairStyleSelect', show: showCrosshair },
+  mapMode: { show: showMapMode },
+  vectorArchiveStyle: { control: 'vectorArchiveStyleSelect', changed: restyleArchive },
+
+  trackDetail: { control: 'trackDetailSelect' },
+  snapTo: { control: 'snapToToggle' },
+  tapMeasureGps: { control: 'tapMeasureToggle', changed: endTapMeasure },
+  accountSync: { control: 'accountSyncToggle', changed: switchAccountSync },
+} satisfies Partial<Record<SettingWithChoices, SettingRow>>;
+
+export type TableSetting = keyof typeof rows;
+export const settingsTable: Record<TableSetting, SettingRow> = rows;
+
+function redrawDistances(): void {
+  features.refreshGpsOverlays();
+  scaleControl.update();
+}
+
+function redrawElevations(): void {
+  renderCenterReadout();
+  try {
+    applyStyleTweaks();
+    renderStyleTweakList();
+  } catch {
+    // A style that is still loading takes the new unit when it is there.
+  }
+}
+
+function tellResize(): void {
+  window.dispatchEvent(new Event('resize'));
+}
+
+function showColorblindPalette(): void {
+  features.setColorblindPalette(settings.colorblind === true);
+}
+
+async function keepScreenOn(): Promise<void> {
+  const isDone = await setKeepAwake(settings.keepScreenOn).catch(() => false);
+  if (settings.keepScreenOn && !isDone) showToast(translateText('Screen lock not available'), { type: 'error' });
+}
+
+function resizeLabels(): void {
+  applyLabelSize();
+  for (const popup of document.querySelectorAll<HTMLElement>('.maplibregl-popup-content')) {
+    popup.style.fontSize = `${objectLabelSize()}px`;
+  }
+}
+
+async function restyleArchive(): Promise<void> {
+  const base = currentBaseKey();
+  if (archiveIdOf(base) !== null) await changeBaseLayer(base);
+  showToast(translateText('Vector style changed. Map data is unchanged.'));
+}
+
+function endTapMeasure(): void {
+  if (!settings.tapMeasureGps) features.clearTapMeasure();
+}
+
+function switchAccountSync(): void {
+  const client = features.cloudSyncClient();
+  if (!client) return;
+  if (settings.accountSync) {
+    client.start();
+    showToast(translateText('Map items sync with your account'));
+  } else {
+    client.stop();
+    showToast(translateText('Map items stay on this device only'));
+  }
+}
