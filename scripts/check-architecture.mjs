@@ -1,6 +1,7 @@
 // The rules of ARCHITECTURE.md that the linter has no rule for.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
+import { allActions } from './feature-actions.mjs';
 
 /** A module imports from its own folder and from those before it. */
 const layers =
@@ -32,6 +33,29 @@ for (const file of modules) {
         if (pattern.test(line) && file !== exception) faults.push(`${place} ${reason}`);
       }
     });
+}
+
+// Each call to a feature reaches one, or stands on the list of what is still to come.
+const code = modules.map((file) => readFileSync(join('src', file), 'utf8')).join('\n');
+const markup = readdirSync('src', { recursive: true })
+  .filter((file) => file.endsWith('.html'))
+  .map((file) => readFileSync(join('src', file), 'utf8'))
+  .join('\n');
+const findAll = (text, pattern) => [...text.matchAll(pattern)].map(([, name]) => name);
+const present = new Set([...findAll(code, /\b(\w+)\.connect\(/g), ...allActions()]);
+const called = new Set([
+  ...findAll(code, /^export const (\w+) = hook\(/gm),
+  ...findAll(code, /\b(?:pageAction|loadedAction)(?:<[^;]*?>)?\(\s*'(\w+)'/g),
+  ...findAll(markup, /\sdata-(?:click|change|input|close)="(\w+)"/g),
+]);
+const toCome = readFileSync('scripts/to-come.txt', 'utf8')
+  .split('\n')
+  .filter((line) => /^\w/.test(line));
+for (const name of called) {
+  if (!present.has(name) && !toCome.includes(name)) faults.push(`${name} is called, but no feature has it`);
+}
+for (const name of toCome) {
+  if (present.has(name) || !called.has(name)) faults.push(`scripts/to-come.txt: ${name} is there, or nobody calls it`);
 }
 
 for (const fault of faults) console.error(fault);

@@ -9,7 +9,7 @@ import { eventually } from '../testing/eventually';
 import * as dialogs from '../ui/dialogs';
 import { clearCache } from './clear-all-data';
 import { reloadWhenCleared } from './cleared-data';
-import { deleteAllExports } from './later-features';
+import { deleteAllExports } from './settings-hooks';
 
 vi.mock('../ui/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));
 

@@ -6,7 +6,7 @@ import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { qAlert, qConfirm } from '../ui/dialogs';
 import { closeWriters, isKeptRecord, keptTexts, reloadPage, tellOtherPages } from './cleared-data';
-import { deleteAllExports } from './later-features';
+import { deleteAllExports } from './settings-hooks';
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();

@@ -1,7 +1,4 @@
-/**
- * What the page's keys and clicks call of tools that aren't part of the app yet. A tool that arrives is imported where
- * its hook is called, and its hook goes.
- */
+/** What the page's keys and clicks tell tools that may not have loaded. */
 import { hook } from '../core/hook';
 
 const nothing = (): void => {};

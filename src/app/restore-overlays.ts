@@ -5,8 +5,8 @@ import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
 import { syncOverlays } from '../map/overlays/sync-overlays';
 import { addToOverlayOrder } from '../map/picker/stack-hooks';
-import * as features from './later-features';
 import { showText, showTick } from './settings-controls';
+import * as features from './settings-hooks';
 
 /** The switches that some overlays have on the page, and the row and number of their opacity. */
 const overlayControlIds = new Map([

@@ -16,7 +16,7 @@ import { renderCenterReadout } from '../shell/center-readout';
 import { applyTheme } from '../ui/appearance';
 import { setKeepAwake } from '../ui/keep-awake';
 import { showToast } from '../ui/toasts';
-import * as features from './later-features';
+import * as features from './settings-hooks';
 import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
 
 type SettingRow = {

@@ -10,8 +10,8 @@ import { addToOverlayOrder } from '../map/picker/stack-hooks';
 import { registeredArchives } from '../map/styles/registered-archives';
 import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
-import * as features from './later-features';
 import { settingsActions as actions } from './settings-actions';
+import * as features from './settings-hooks';
 
 vi.mock(import('../archives/archive-reader'), { spy: true });
 

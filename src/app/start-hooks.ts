@@ -1,6 +1,7 @@
 /**
- * What start-up calls of features that aren't part of the app yet, each at its place in the order. A feature that
- * arrives is imported where its hook is called, and its hook goes.
+ * What start-up calls of features that aren't part of the app yet, each at its place in the order. No feature has loaded by
+ * then: one that arrives is brought with `import()` where its hook is called, and its hook goes. What needs no place in the
+ * order is in the feature's own `start`.
  */
 import { hook } from '../core/hook';
 

@@ -6,7 +6,7 @@ import { moduleState } from './module-state';
 
 const keepers: (() => void)[] = [];
 
-/** Until the hook is connected, `standIn` answers. What needs a feature stays hidden while it isn't there. */
+/** Until the hook is connected, `standIn` answers. */
 export function hook<Args extends unknown[], Result>(standIn: (...args: Args) => Result) {
   let first = standIn;
   const state = moduleState(() => ({ target: first }));
@@ -16,8 +16,7 @@ export function hook<Args extends unknown[], Result>(standIn: (...args: Args) =>
   const connect = (target: typeof standIn): void => {
     state.target = target;
   };
-  const isConnected = (): boolean => state.target !== standIn;
-  return Object.assign((...args: Args): Result => state.target(...args), { connect, isConnected });
+  return Object.assign((...args: Args): Result => state.target(...args), { connect });
 }
 
 /** For tests, which reset the state of all modules: what the modules have connected by now stays connected. */

@@ -1,7 +1,4 @@
-/**
- * What the map calls of the features that stand on it. `app/wiring.ts` connects them; until a feature is there, its hook
- * does nothing.
- */
+/** What the map calls of the features that stand on it. */
 import type { GeoJSONFeature } from 'maplibre-gl';
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';

@@ -1,7 +1,4 @@
-/**
- * What the quick actions and the settings call of features that aren't part of the app yet. A feature that arrives is
- * imported where its hook is called, and its hook goes.
- */
+/** What the quick actions and the settings call of features that aren't part of the app yet. */
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
 

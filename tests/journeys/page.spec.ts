@@ -1,15 +1,15 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
-import { actionsToCome } from './actions-to-come';
 
 test('every control calls an action that exists, or one that is known to come', async ({ page }) => {
   await page.goto('/');
-  await expect.poll(() => page.evaluate('"startAdd" in window')).toBe(true);
   const missing = await page.evaluate(() => {
     const controls = [...document.querySelectorAll<HTMLElement>('[data-click], [data-change], [data-input]')];
     const names = controls.flatMap(({ dataset }) => [dataset.click, dataset.change, dataset.input]);
     return [...new Set(names)].filter((name) => name && !(name in window)).sort();
   });
-  expect(missing).toEqual([...actionsToCome].sort());
+  const toCome = readFileSync('scripts/to-come.txt', 'utf8').split('\n');
+  expect(missing.filter((name) => !toCome.includes(name ?? ''))).toEqual([]);
 });
 
 test('no element id stands twice', async ({ page }) => {

@@ -43,7 +43,7 @@ export function renderBaseLayerStack(): void {
   draw(
     'baseLayersStack',
     html`${currentRow()} ${stacked.reverse().map(stackedRow)}
-      ${addStackLayerFromSelect.isConnected() ? addButton() : nothing}`,
+      ${addStackLayerFromSelect.exists() ? addButton() : nothing}`,
   );
 }
 

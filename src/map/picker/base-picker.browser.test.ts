@@ -13,14 +13,7 @@ import * as layers from '../feature';
 import { setProviderKey } from '../keyed/provider-keys';
 import { initBaseLayerStack, renderBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
-import {
-  addStackLayerFromSelect,
-  isOverlayOnMap,
-  overlayOpacityPercent,
-  overlayStack,
-  stackSetOpacity,
-  stackToggleOff,
-} from './stack-hooks';
+import { isOverlayOnMap, overlayOpacityPercent, overlayStack, stackSetOpacity, stackToggleOff } from './stack-hooks';
 
 const select = () => document.getElementById('baseLayerSelect') as HTMLSelectElement;
 const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -92,26 +85,26 @@ test('arrow keys move through the pictures, up and down within a column', () => 
   expect(findAll('#basePickerList [tabindex="0"]')).toEqual([document.activeElement]);
 });
 
+const onMap = new Map([
+  ['base:topo', 70],
+  ['hillshade', 60],
+  ['archive:a1', 85],
+]);
+
 test('maps can be laid over the basemap only once the overlay stack is there', () => {
   renderBaseLayerStack();
   expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeUndefined();
-  addStackLayerFromSelect.connect(async () => {});
+  addPageActions({ addStackLayerFromSelect: async (key: string) => void onMap.set(key, 70) });
   renderBaseLayerStack();
   expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeDefined();
 });
 
 test('stacked maps stand in the panel, the topmost first, with opacity and removal', async () => {
-  const onMap = new Map([
-    ['base:topo', 70],
-    ['hillshade', 60],
-    ['archive:a1', 85],
-  ]);
   overlayStack.connect(() => ['base:natgeo', ...onMap.keys()]);
   isOverlayOnMap.connect((key) => onMap.has(key));
   overlayOpacityPercent.connect((key) => onMap.get(key) ?? 0);
   stackSetOpacity.connect((key, percent) => void onMap.set(key, percent));
   stackToggleOff.connect((key) => void onMap.delete(key));
-  addStackLayerFromSelect.connect(async (key) => void onMap.set(key, 70));
   offlineArchives().push(makeArchiveRecord({ name: '<b>Tetons</b>' }), makeArchiveRecord({ id: 'a2', name: 'Alps' }));
   renderBaseLayerStack();
   const layers = () => texts('.base-stack-layer .ui-row-label');

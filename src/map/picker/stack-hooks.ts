@@ -1,6 +1,7 @@
 /** What the map and its part of the Layers panel call of the overlays and style tweaks. */
 import { hook } from '../../core/hook';
 import { settings } from '../../core/settings/settings';
+import { pageAction } from '../../ui/page-actions';
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 
 const nothing = (): void => {};
@@ -26,7 +27,7 @@ export const overlayOpacityPercent = hook((_key: string): number => 100);
 export const stackSetOpacity = hook((_key: string, _percent: number): void => {});
 export const stackToggleOff = hook((_key: string): void => {});
 /** Asks for a missing provider key first. */
-export const addStackLayerFromSelect = hook(async (_key: string): Promise<void> => {});
+export const addStackLayerFromSelect = pageAction<[key: string]>('addStackLayerFromSelect');
 
 // The other entries of the layer catalogue
 export const overlayGroups = hook((): MenuGroup[] => []);

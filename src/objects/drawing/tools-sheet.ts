@@ -1,11 +1,11 @@
 /** The sheet with all tools. */
 import { closePanel, togglePanel } from '../../ui/sheets';
-import { startTrackRecording } from '../later-features';
+import { startTrackRecording } from '../item-hooks';
 import './tools-sheet.css';
 
 export function toggleAddMenu(): void {
   const track = document.getElementById('toolsTrack');
-  if (track) track.hidden = !startTrackRecording.isConnected();
+  if (track) track.hidden = !startTrackRecording.exists();
   togglePanel('addObjMenu');
 }
 

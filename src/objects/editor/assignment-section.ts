@@ -1,6 +1,6 @@
 /** The part of the edit dialog for search assignments. */
 import { translateText } from '../../core/i18n/translation';
-import { printAssignments } from '../later-features';
+import { printAssignments } from '../item-hooks';
 import { assignmentStatusLine, clearStaleAcknowledgement } from '../store/assignments';
 import type { AssignmentDetails } from '../store/map-object';
 import { opPeriods } from '../store/object-store';
@@ -26,7 +26,7 @@ const editedKeys = [
 
 /** The form has just been reset: what the assignment doesn't say stays as the page has it. */
 export function showAssignment(details: AssignmentDetails): void {
-  element('sarPrintBtn').hidden = !printAssignments.isConnected();
+  element('sarPrintBtn').hidden = !printAssignments.exists();
   const period = control<HTMLSelectElement>('sarOpPeriod');
   fillChoices(period, translateText('— None —'), opPeriods());
   chooseEntry(period, details.OpPeriod);

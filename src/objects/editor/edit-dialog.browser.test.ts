@@ -6,7 +6,7 @@ import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
 import { quarlUndo } from '../../ui/undo-banner';
-import { navigateAlongLine, sendObjectToTeam } from '../later-features';
+import { sendObjectToTeam } from '../item-hooks';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import {
   createMapObject,
@@ -244,7 +244,7 @@ test('a saved line can be followed, once navigation is there', () => {
   click('closeEditDialog');
 
   const navigate = vi.fn();
-  navigateAlongLine.connect(navigate);
+  addPageActions({ navigateAlongLine: navigate });
   openObjectEditor({ type: 'line', latlngs: points });
   expect(element('edNavigateRow').hidden).toBe(true);
   click('closeEditDialog');

@@ -9,7 +9,7 @@ import { keepInFreeView } from '../../map/camera/free-view';
 import * as hooks from '../../map/map-hooks';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
-import { endMarkerMove, navigateAlongLine, showElevationProfile } from '../later-features';
+import { endMarkerMove, navigateAlongLine, showElevationProfile } from '../item-hooks';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { previewShape } from '../layers/object-layers';
 import { pinIconOf } from '../layers/pin-names';
@@ -119,10 +119,10 @@ function fillForm(record: NewMapObject): void {
   if (type === 'clue') showClue(record.clue ?? {});
 
   const isPath = kindOf(type).isPath && linePoints(record).length >= 2;
-  element('edNavigateBtn').hidden = !navigateAlongLine.isConnected();
-  element('edProfileBtn').hidden = !showElevationProfile.isConnected();
+  element('edNavigateBtn').hidden = !navigateAlongLine.exists();
+  element('edProfileBtn').hidden = !showElevationProfile.exists();
   element('edNavigateRow').hidden =
-    !record.id || !isPath || !(navigateAlongLine.isConnected() || showElevationProfile.isConnected());
+    !record.id || !isPath || !(navigateAlongLine.exists() || showElevationProfile.exists());
 }
 
 /** A new item is on the map while it is made. */

@@ -3,7 +3,7 @@ import { formatCoordinate } from '../../core/geo/coordinate-format';
 import { translateText } from '../../core/i18n/translation';
 import { html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { isDesktopLayout } from '../../ui/sheets';
-import { printAssignments } from '../later-features';
+import { printAssignments } from '../item-hooks';
 import { assignmentStatusLine } from '../store/assignments';
 import { toggleFolderVisibility } from '../store/folders';
 import { areaColor } from '../store/item-colors';
@@ -69,7 +69,7 @@ const periodHeader = (period: SearchPeriod, count: number) => html`
   <span class="obj-group-icon"><span class="obj-dot" style="--obj-color:${periodColor(period)}"></span></span>
   ${header(period.name, count)}
   ${
-    printAssignments.isConnected()
+    printAssignments.exists()
       ? headerButton('print', translateText('Print every assignment in this period'), () =>
           printOpPeriodChoice(period.id),
         )

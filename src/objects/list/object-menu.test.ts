@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  getOwnTakIdentity,
-  navigateToPoint,
-  objectToGeoJsonFeature,
-  openDirectionsTo,
-  showPointInfo,
-} from '../later-features';
+import { addPageActions } from '../../ui/page-actions';
+import { getOwnTakIdentity } from '../item-hooks';
 import type { NewMapObject } from '../store/map-object';
 import { addRecord, mapObjects, objectFolders } from '../store/object-store';
 import { menuEntries, runObjectAction } from './object-menu';
@@ -21,8 +16,9 @@ test('the menu offers what the item and the app can do', () => {
   expect(actions({ type: 'marker', latlng })).toBe('goto transform edit duplicate folder delete');
   expect(actions({ type: 'line', latlngs })).toBe('goto edit duplicate folder delete');
 
-  for (const feature of [showPointInfo, openDirectionsTo, navigateToPoint]) feature.connect(() => {});
-  objectToGeoJsonFeature.connect(() => null);
+  for (const name of ['showPointInfo', 'openDirectionsTo', 'navigateToPoint', 'objectToGeoJsonFeature']) {
+    addPageActions({ [name]: () => null });
+  }
   expect(actions({ type: 'marker', latlng })).toBe(
     'goto pointinfo directions navigate transform edit duplicate export folder delete',
   );

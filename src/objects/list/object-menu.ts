@@ -15,7 +15,7 @@ import {
   objectToGeoJsonFeature,
   openDirectionsTo,
   showPointInfo,
-} from '../later-features';
+} from '../item-hooks';
 import { startMarkerMove } from '../marker/marker-move';
 import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
 import { deleteObject } from '../store/deletion';
@@ -49,24 +49,24 @@ export function menuEntries(item: MapObject): MenuEntry[] {
       action: 'pointinfo',
       label: translateText('Point Info'),
       icon: 'point_info',
-      isShown: hasPosition && showPointInfo.isConnected(),
+      isShown: hasPosition && showPointInfo.exists(),
     },
     {
       action: 'directions',
       label: translateText('Directions'),
       icon: 'send',
-      isShown: hasPosition && openDirectionsTo.isConnected(),
+      isShown: hasPosition && openDirectionsTo.exists(),
     },
     {
       action: 'navigate',
       label: translateText('Navigate To'),
       icon: 'cm_navigate',
-      isShown: hasPosition && navigateToPoint.isConnected(),
+      isShown: hasPosition && navigateToPoint.exists(),
     },
     { action: 'transform', label: translateText('Transform'), icon: 'transform', isShown: hasPosition },
     { action: 'edit', label: translateText('Edit') },
     { action: 'duplicate', label: translateText('Duplicate') },
-    { action: 'export', label: translateText('Export'), isShown: objectToGeoJsonFeature.isConnected() },
+    { action: 'export', label: translateText('Export'), isShown: objectToGeoJsonFeature.exists() },
     { action: 'folder', label: translateText('Move to Folder…'), icon: 'map_layers' },
     { action: 'delete', label: translateText('Delete'), look: 'danger' },
   ];

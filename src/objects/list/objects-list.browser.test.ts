@@ -5,7 +5,7 @@ import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { quarlUndo } from '../../ui/undo-banner';
-import { sendObjectToTeam } from '../later-features';
+import { sendObjectToTeam } from '../item-hooks';
 import { createFolder } from '../store/folders';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import { addRecord, announceChange, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';

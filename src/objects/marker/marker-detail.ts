@@ -13,7 +13,7 @@ import { draw, html, icon, nothing } from '../../ui/markup';
 import { closePanel, isDesktopLayout, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
-import { navigateToPoint, openDirectionsTo, showPointInfo } from '../later-features';
+import { navigateToPoint, openDirectionsTo, showPointInfo } from '../item-hooks';
 import { deleteObject } from '../store/deletion';
 import { normalizeHexColor } from '../store/item-colors';
 import type { MapObject } from '../store/map-object';
@@ -149,19 +149,19 @@ function pointActions(item: MapObject) {
       label: translateText('Point Info'),
       glyph: 'point_info',
       run: _mdPointInfo,
-      isThere: showPointInfo.isConnected(),
+      isThere: showPointInfo.exists(),
     },
     {
       label: translateText('Directions'),
       glyph: 'tb_route',
       run: _mdDirections,
-      isThere: openDirectionsTo.isConnected(),
+      isThere: openDirectionsTo.exists(),
     },
     {
       label: translateText('Navigate To'),
       glyph: 'tb_heading',
       run: _mdNavigate,
-      isThere: navigateToPoint.isConnected(),
+      isThere: navigateToPoint.exists(),
     },
     { label: translateText('Transform'), glyph: 'transform', run: _mdTransform, isThere: true },
   ];

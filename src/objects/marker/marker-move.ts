@@ -12,7 +12,7 @@ import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
-import { endMarkerMove } from '../later-features';
+import { endMarkerMove } from '../item-hooks';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { pinIconOf } from '../layers/pin-names';
 import { changeItems, type ItemChanges } from '../store/local-changes';

@@ -12,7 +12,7 @@ import { quarlUndo } from '../../ui/undo-banner';
 import '../drawing/drawing-tools';
 import { armTool } from '../drawing/tool-control';
 import { editingObject } from '../editor/edit-dialog';
-import { navigateToPoint, sendDeleteToTeam, sendObjectToTeam } from '../later-features';
+import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { runObjectAction } from '../list/object-menu';
 import { deleteObject, removeObjects } from '../store/deletion';
 import type { MapObject } from '../store/map-object';
@@ -68,7 +68,7 @@ test('the sheet of a marker shows what is known, and only what the app can do wi
   expect(sheetButton('Navigate To')).toBeUndefined();
 
   const navigate = vi.fn();
-  navigateToPoint.connect(navigate);
+  addPageActions({ navigateToPoint: navigate });
   openMarkerDetail(createMapObject({ type: 'waypoint', latlng, name: '', photo: 'https://example.com/a.jpg' }));
   expect(find('#mdPhoto')).toBeNull();
   sheetButton('Navigate To')?.click();

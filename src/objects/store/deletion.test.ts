@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { quarlUndo } from '../../ui/undo-banner';
 import { appUndoStack } from '../../ui/undo-stack';
-import { sendDeleteToTeam, sendObjectToTeam } from '../later-features';
+import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { deleteObject, deleteObjects } from './deletion';
 import { createFolder } from './folders';
 import { addMapObject, commitChange } from './local-changes';

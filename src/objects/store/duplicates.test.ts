@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendDeleteToTeam } from '../later-features';
+import { sendDeleteToTeam } from '../item-hooks';
 import { sweepEchoesAndDuplicates } from './duplicates';
 import type { NewMapObject } from './map-object';
 import { createMapObject, mapObjects } from './object-store';

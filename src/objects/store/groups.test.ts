@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendObjectToTeam } from '../later-features';
+import { sendObjectToTeam } from '../item-hooks';
 import { assignToFolder, createFolder, removeFolder, toggleFolderVisibility } from './folders';
 import type { MapObject } from './map-object';
 import { createMapObject, objectFolders, opPeriods } from './object-store';

@@ -4,7 +4,7 @@ import { kvStore, partingStore } from '../../core/storage/key-value-store';
 import { makeRoom } from '../../core/storage/make-room';
 import { unsavedMessages } from '../../core/storage/unsaved';
 import { eventually } from '../../testing/eventually';
-import { nudgeCloudSync } from '../later-features';
+import { nudgeCloudSync } from '../item-hooks';
 import { deleteObject } from './deletion';
 import { createFolder } from './folders';
 import { addMapObject, addMapObjects, changeItems, commitChange } from './local-changes';

@@ -1,5 +1,5 @@
 /** What the printed sheets of assignments need to know of the map items. */
-import type { AssignmentPrintContext } from '../later-features';
+import type { AssignmentPrintContext } from '../item-hooks';
 import { isSameId, type MapObject } from './map-object';
 import { mapObjects } from './object-store';
 import { periodOf } from './search-periods';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendDeleteToTeam, sendObjectToTeam } from '../later-features';
+import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { deleteObject } from './deletion';
 import { addMapObject } from './local-changes';
 import { findObject, mapObjects } from './object-store';

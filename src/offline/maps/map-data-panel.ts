@@ -24,7 +24,7 @@ import { pageAction } from '../../ui/page-actions';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { privateArchivesToMove } from '../downloads/move-archives';
-import { exportsFolderSize } from '../later-features';
+import { exportsFolderSize } from '../offline-hooks';
 import { tileCacheSize } from '../tiles/tile-budget';
 import { archivePicture } from './archive-picture';
 import { archiveText, unreadableArchives } from './archive-rows';

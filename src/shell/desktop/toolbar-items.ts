@@ -1,6 +1,6 @@
 /** The tools of the desktop toolbar and of its flyouts. */
 import { translateText } from '../../core/i18n/translation';
-import { startTrackRecording } from '../../objects/later-features';
+import { startTrackRecording } from '../../objects/item-hooks';
 import { findPageAction } from '../../ui/page-actions';
 
 type ToolDetails = {
@@ -103,7 +103,7 @@ export const toolbarItems = (): ToolbarItem[] =>
   ].filter(isAvailable);
 
 function isAvailable({ id, call, menu }: ToolbarItem): boolean {
-  if (id === 'track' && !startTrackRecording.isConnected()) return false;
+  if (id === 'track' && !startTrackRecording.exists()) return false;
   return menu ? menu.length > 0 : findPageAction(call?.[0] ?? '') !== undefined;
 }
 

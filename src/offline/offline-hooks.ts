@@ -1,7 +1,4 @@
-/**
- * What the offline maps call of features that aren't part of the app yet. A feature that arrives is imported where its
- * hook is called, and its hook goes.
- */
+/** What the offline maps call of features above them. */
 import { hook } from '../core/hook';
 
 /** The bytes of the exported files that wait to be handed over. */

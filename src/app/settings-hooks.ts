@@ -1,7 +1,4 @@
-/**
- * What the settings call of features that aren't part of the app yet. A feature that arrives is imported where its hook
- * is called, and its hook goes.
- */
+/** What the settings call of features that aren't part of the app yet. */
 import { hook } from '../core/hook';
 import type { MapView } from '../map/map-view';
 

@@ -1,11 +1,12 @@
 /**
- * What map items call of features that aren't part of the app yet. A feature that arrives connects its hook.
- * Until then its buttons and menu entries are hidden: ask `isConnected`.
+ * What map items call of the features above them. Buttons and menu entries of features that the app doesn't have are
+ * hidden: ask `exists`.
  */
 import type { Feature } from 'geojson';
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
 import { settings } from '../core/settings/settings';
+import { pageAction } from '../ui/page-actions';
 import type { TakIdentity } from './store/assignments';
 import type { MapObject, ObjectId } from './store/map-object';
 
@@ -22,25 +23,22 @@ export const nudgeCloudSync = hook((): void => {});
 export const tellPluginsOfItems = hook((): void => {});
 
 // Navigation, tracks and terrain
-export const navigateToPoint = hook((_point: LatLng, _name: string): void => {});
-export const navigateAlongLine = hook((_points: LatLng[], _name: string): void => {});
-export const openDirectionsTo = hook((_lat: number, _lng: number, _name: string): void => {});
-export const startTrackRecording = hook((): void => {});
-export const showPointInfo = hook((_point: LatLng): void => {});
+export const navigateToPoint = pageAction<[point: LatLng, name: string]>('navigateToPoint');
+export const navigateAlongLine = pageAction<[points: LatLng[], name: string]>('navigateAlongLine');
+export const openDirectionsTo = pageAction<[lat: number, lng: number, name: string]>('openDirectionsTo');
+export const startTrackRecording = pageAction('startTrackRecording');
+export const showPointInfo = pageAction<[point: LatLng]>('showPointInfo');
 export type ProfiledLine = { points: LatLng[]; name: string; startedAt?: number | null; endedAt?: number | null };
-export const showElevationProfile = hook((_line: ProfiledLine): void => {});
+export const showElevationProfile = pageAction<[line: ProfiledLine]>('showElevationProfile');
 
 // Export and printing
 /** Null for a kind that has no GeoJSON form. */
-export const objectToGeoJsonFeature = hook((_item: MapObject): Feature | null => null);
+export const objectToGeoJsonFeature = pageAction<[item: MapObject], Feature | null>('objectToGeoJsonFeature');
 export type AssignmentPrintContext = {
   title: string;
   periodName(item: MapObject): string;
   cluesFor(item: MapObject): MapObject[];
 };
-export const printAssignments = hook(
-  async (_items: MapObject[], _context: AssignmentPrintContext): Promise<void> => {},
-);
-export const printIcs204 = hook(
-  async (_items: MapObject[], _period: string, _cluesFor: AssignmentPrintContext['cluesFor']): Promise<void> => {},
-);
+export const printAssignments = pageAction<[items: MapObject[], context: AssignmentPrintContext]>('printAssignments');
+export const printIcs204 =
+  pageAction<[items: MapObject[], period: string, cluesFor: AssignmentPrintContext['cluesFor']]>('printIcs204');
