@@ -8,7 +8,7 @@ import { currentMap } from '../map-view';
 type Edge = 'top' | 'bottom' | 'left' | 'right';
 
 /** A panel that takes more of the map leaves no view to speak of. */
-const mostCovered = 0.8;
+const mostCovered = 0.85;
 
 const state = moduleState(() => ({ watching: null as AbortController | null }));
 
