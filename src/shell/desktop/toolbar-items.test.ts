@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { addPageActions } from '../../ui/page-actions';
+import { armedToolbarItem, flattenToolbarItems, toolbarItems } from './toolbar-items';
+
+const names = ['startAdd', 'measureDistance', 'measureArea', 'startRoutePlan', 'toggleCircularScale'];
+
+test('tools come with their features, and a group with its first tool', () => {
+  expect(toolbarItems()).toEqual([]);
+  addPageActions(Object.fromEntries(names.map((name) => [name, () => {}])));
+  expect(toolbarItems().map(({ id }) => id)).toEqual([
+    'marker',
+    'line',
+    'polygon',
+    'route',
+    'shapes',
+    'measure',
+    'bearings',
+    'sar',
+  ]);
+  expect(flattenToolbarItems().map(({ id }) => id)).toContain('circscale');
+  expect(flattenToolbarItems().map(({ id }) => id)).not.toContain('track');
+});
+
+test.each([
+  [null, undefined],
+  ['line', 'line'],
+  ['assignment-line', 'sar'],
+  ['measure-dist', 'measure'],
+  ['range', 'shapes'], // a sector too is drawn in this mode
+  ['navigate-pick', undefined], // no such feature here
+])('the tool %s marks the button %s', (mode, button) => {
+  expect(armedToolbarItem(mode)).toBe(button);
+});
