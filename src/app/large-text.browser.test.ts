@@ -26,7 +26,6 @@ test.each([
   showPageFrame();
   document.documentElement.style.fontSize = '200%';
   document.getElementById('addObjMenu')?.classList.add('open');
-  document.getElementById('btnSearch')?.removeAttribute('hidden');
   await document.fonts.load('600 24px Inter');
   const labels = [...document.querySelectorAll<HTMLElement>('.bottom-nav-label, .tools-label')];
   const shown = labels.filter((label) => label.checkVisibility());

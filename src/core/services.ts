@@ -20,6 +20,16 @@ const defaults = {
   geofabrikPage: 'https://download.geofabrik.de/',
   bbbikePage: 'https://extract.bbbike.org/',
 
+  /**
+   * Finds places by name, as Nominatim answers under `/search`. The public server is for trying the app out: it allows
+   * one request a second for all its users together, and none while someone types.
+   */
+  geocoder: 'https://nominatim.openstreetmap.org',
+  // Pages that plan the way to a point
+  googleDirections: 'https://www.google.com/maps/dir/',
+  appleDirections: 'https://maps.apple.com/',
+  openStreetMapDirections: 'https://www.openstreetmap.org/directions',
+
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
 

@@ -71,7 +71,7 @@ export const API_NO_CACHE_HOSTS: Host[] = [
   'api.weather.gov',
   'api.open-elevation.com',
   'api.opentopodata.org',
-  'nominatim.openstreetmap.org',
+  'geocoder',
   'brouter.de',
   'api.avalanche.org',
 ];

@@ -1,0 +1,14 @@
+/** Tables as comma-separated text, as spreadsheets write and read it. */
+import Papa from 'papaparse';
+
+/** The records without the blank ones. Fails on a quote that is never closed: it would swallow the rest of the file. */
+export function parseCsv(text: string): string[][] {
+  const { data, errors } = Papa.parse<string[]>(text, { delimiter: ',', skipEmptyLines: 'greedy' });
+  const broken = errors.find(({ type }) => type === 'Quotes');
+  if (broken) throw new Error(broken.message);
+  return data;
+}
+
+/** Every field stands in quotes, so that its commas and line breaks are its own. */
+export const writeCsv = (rows: readonly (readonly (string | number)[])[]): string =>
+  Papa.unparse(rows as (string | number)[][], { quotes: true, newline: '\n' });

@@ -1,0 +1,156 @@
+/** The panel of the pack list: what to take, what it weighs, and what is packed already. */
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { qConfirm } from '../../ui/dialogs';
+import { draw, html, icon, nothing, repeat } from '../../ui/markup';
+import { closePanel, openPanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
+import { closeGearForm, editGearItem } from './gear-form';
+import { changeGear, type GearItem, gearItems, loadGear, onGearChange, removeGear, updateGear } from './gear-list';
+import { baseGearWeight, formatGearWeight, sumGearWeights } from './gear-weights';
+import './gear-panel.css';
+
+const otherColor = '#64748b';
+/** In the order of the list. */
+const categoryColors = new Map([
+  ['Essentials', '#ef4444'],
+  ['Shelter', '#f59e0b'],
+  ['Sleep System', '#a855f7'],
+  ['Clothing', '#818cf8'],
+  ['Cooking', '#f97316'],
+  ['Water', '#38bdf8'],
+  ['Navigation', '#22c55e'],
+  ['First Aid', '#dc2626'],
+  ['Electronics', '#facc15'],
+  ['Personal', '#ec4899'],
+  ['Other', otherColor],
+]);
+
+/** Imported items bring categories of their own. */
+const headingOf = ({ category }: GearItem): string => (categoryColors.has(category) ? category : 'Other');
+
+const state = moduleState(() => ({ filter: '' }));
+
+export function openGearPanel(): void {
+  openPanel('gearPanel');
+  const field = document.getElementById('gearFilter') as HTMLInputElement | null;
+  if (field) field.value = '';
+  filterGear('');
+  onGearChange(renderGearList);
+  void loadGear();
+}
+
+export function closeGearPanel(): void {
+  closeGearForm();
+  closePanel('gearPanel');
+}
+
+export function filterGear(text: string): void {
+  state.filter = text.trim().toLowerCase();
+  renderGearList();
+}
+
+const isListed = ({ name, notes, category }: GearItem): boolean =>
+  [name, notes, category].some((text) => text.toLowerCase().includes(state.filter));
+
+export function renderGearList(): void {
+  const items = gearItems();
+  if (!items) return;
+  const listed = items.filter(isListed);
+  showSummary(items, listed);
+  draw('gearList', listed.length > 0 ? groupedItems(listed) : emptyList(items.length === 0));
+}
+
+function showSummary(items: GearItem[], listed: GearItem[]): void {
+  const count = translatePlural('{gearItems} item', '{gearItems} items', items.length, { gearItems: items.length });
+  draw('gearTotalItems', html`${count}`);
+  const weights = {
+    formatWeight: formatGearWeight(baseGearWeight(items)),
+    formatWeight2: formatGearWeight(sumGearWeights(listed)),
+  };
+  const text = items.length > 0 ? translateText('Base: {formatWeight} · Total: {formatWeight2}', weights) : '0 oz';
+  draw('gearTotalWeight', html`${text}`);
+}
+
+const emptyList = (hasNoGear: boolean) => html`
+  <p class="ui-empty">
+    ${
+      hasNoGear
+        ? html`${translateText('No gear yet.')}<br />${translateText('Tap Add to start your pack list.')}`
+        : translateText('No gear matches the filter.')
+    }
+  </p>
+`;
+
+function groupedItems(listed: GearItem[]) {
+  const groups = [...categoryColors.keys()].map((category) => ({
+    category,
+    items: listed.filter((item) => headingOf(item) === category),
+  }));
+  return html`${groups
+    .filter(({ items }) => items.length > 0)
+    .map(
+      ({ category, items }) => html`
+      <h3 class="ui-section-title">${category} (${items.length}) · ${formatGearWeight(sumGearWeights(items))}</h3>
+      <ul class="ui-group gear-items" role="list">
+        ${repeat(items, ({ id }) => id, gearRow)}
+      </ul>
+    `,
+    )}`;
+}
+
+function gearRow(item: GearItem) {
+  const { id, name, checked } = item;
+  const edit = (event: Event): void => {
+    if (!(event.target as Element).closest('label, button')) editGearItem(id);
+  };
+  const tick = ({ target }: Event) => void updateGear(id, { checked: (target as HTMLInputElement).checked });
+  return html`
+    <li class="gear-item ${checked ? 'gear-item-checked' : ''}" @click=${edit}>
+      <label class="gear-check">
+        <input type="checkbox" aria-label=${name} .checked=${checked} @change=${tick} />
+      </label>
+      <span class="gear-tile" style="--gear-color: ${categoryColors.get(item.category) ?? otherColor}">
+        ${icon('gear_pack', 20)}
+      </span>
+      <span class="ui-row-text">
+        <span class="ui-row-label gear-name">${name}</span>
+        <span class="ui-row-sub">${details(item)}</span>
+      </span>
+      ${iconButton('edit', translateText('Edit'), () => editGearItem(id))}
+      ${iconButton('delete', translateText('Delete'), () => deleteGearItem(id), 'gear-delete')}
+    </li>
+  `;
+}
+
+const iconButton = (glyph: string, label: string, run: () => unknown, look = '') => html`
+  <button type="button" class="ui-icon-btn ${look}" aria-label=${label} title=${label} @click=${run}>
+    ${icon(glyph, 20)}
+  </button>
+`;
+
+function details({ weight, unit, qty, worn, notes }: GearItem) {
+  const look = /^[a-z-]{1,24}$/.test(worn) ? worn : '';
+  const parts = [
+    weight > 0 && `${weight} ${unit}`,
+    qty > 1 && `x${qty}`,
+    worn !== 'pack' && html`<span class="gear-badge ${look}">${worn}</span>`,
+    notes,
+  ].filter(Boolean);
+  return parts.map((part, index) => html`${index > 0 ? ' · ' : nothing}${part}`);
+}
+
+export async function deleteGearItem(id: GearItem['id']): Promise<void> {
+  const item = gearItems()?.find((candidate) => candidate.id === id);
+  if (!item) return;
+  const question = translateText('Remove "{v}" from your pack list?', { v: item.name || translateText('this item') });
+  const title = translateText('Delete gear item');
+  if (!(await qConfirm(question, { title, okLabel: translateText('Delete'), danger: true }))) return;
+  void removeGear(id);
+  document.getElementById('gearPanel')?.focus({ preventScroll: true }); // the button is gone
+}
+
+export function clearGearChecks(): void {
+  void changeGear((items) => items.map((item) => ({ ...item, checked: false })));
+  showToast(translateText('All items unchecked'));
+}
