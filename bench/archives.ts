@@ -3,9 +3,10 @@ import type { AddProtocolAction } from 'maplibre-gl';
 import { FileSource, PMTiles } from 'pmtiles';
 import { archiveFolder, createArchiveFile, openPrivateFile } from '../src/archives/archive-files';
 import { mountArchive, registerPmtilesProtocol } from '../src/archives/archive-reader';
-import { newArchiveId, tileTypeNameOf } from '../src/archives/archive-record';
+import { tileTypeNameOf } from '../src/archives/archive-record';
 import { saveNewArchive } from '../src/archives/new-archive';
 import { type TileResult, writePmtilesArchive } from '../src/archives/pmtiles-writer';
+import { makeRandomId } from '../src/core/random-id';
 
 const zoom = 16;
 const corner = 30_000;
@@ -67,7 +68,7 @@ const bench = {
 
   /** Reads tiles as the renderer asks the app for them, and with the reader package alone, in turns. */
   async read(count: number, rounds: number): Promise<{ app: number; reader: number }[]> {
-    const { id, fileName } = await saveNewArchive(newArchiveId(), async ({ handle }) => {
+    const { id, fileName } = await saveNewArchive(makeRandomId(), async ({ handle }) => {
       const { totalSize: size } = await writeTiles(handle, makeTiles(count));
       const kind = { tileType: 2, tileTypeName: tileTypeNameOf(2), kind: 'tiles' as const, bundled: false };
       return { ...area, ...kind, size, name: 'Bench', attribution: '', minZoom: zoom, maxZoom: zoom };

@@ -60,11 +60,6 @@ export const isVectorReady = (metadata: ArchiveMetadata | null | undefined): boo
 export const storageOf = ({ storage }: Pick<ArchiveRecord, 'storage'>): ArchiveStorage =>
   storage === 'native' ? 'native' : 'opfs';
 
-export function newArchiveId(): string {
-  // Pages without a secure connection have no `randomUUID`.
-  return globalThis.crypto?.randomUUID?.() ?? `a${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`;
-}
-
 export type DownloadCompletion = { completionRatio: number; incomplete: boolean; warning: string };
 
 /** How much of a planned download is in the archive. Below nine tenths, the user is warned. */

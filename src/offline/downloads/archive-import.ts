@@ -1,13 +1,15 @@
 /** Brings PMTiles files into the saved archives: those of the user, and those that come with the app. */
+
 import { describeArchive, refuseOtherFile } from '../../archives/archive-description';
 import { archiveFileSize } from '../../archives/archive-files';
 import { openRecordReader } from '../../archives/archive-reader';
-import { type ArchiveKind, type ArchiveRecord, newArchiveId } from '../../archives/archive-record';
+import type { ArchiveKind, ArchiveRecord } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
 import { type ArchiveFile, saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
 import { archiveFlagStore } from '../../archives/offline-stores';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
+import { makeRandomId } from '../../core/random-id';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 
 /** A picked file, or a download. */
@@ -20,7 +22,7 @@ export async function importPmtilesFile(
   onProgress?: ImportProgress,
   { name, bundled = false, kind = 'tiles', stop }: ImportOptions = {},
 ): Promise<ArchiveRecord> {
-  const id = newArchiveId();
+  const id = makeRandomId();
   return saveNewArchive(id, async (file) => {
     const streamed = await copyInto(file, source, onProgress, stop);
     const size = (await archiveFileSize(file).catch(() => null)) ?? streamed;

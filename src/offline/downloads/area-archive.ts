@@ -1,4 +1,5 @@
 /** Archives of a map area: made from its tiles, and downloaded straight while the user waits. */
+
 import { archiveFileSize } from '../../archives/archive-files';
 import {
   type ArchiveBounds,
@@ -6,7 +7,6 @@ import {
   type ArchiveMetadata,
   type ArchiveRecord,
   completionOf,
-  newArchiveId,
   tileTypeNameOf,
 } from '../../archives/archive-record';
 import { type ArchiveFile, saveNewArchive } from '../../archives/new-archive';
@@ -15,6 +15,7 @@ import { type PmtilesProgress, type TileResult, writePmtilesArchive } from '../.
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
+import { makeRandomId } from '../../core/random-id';
 import { requestTile } from './tile-request';
 
 export type AreaDescription = {
@@ -95,7 +96,7 @@ export async function downloadArchive(request: DirectDownloadRequest): Promise<A
   refuseBadRequest(request);
   const { minLat, minLon, maxLat, maxLon, minZoom, maxZoom, concurrency, onProgress } = request;
   const { name, tileType = 2, tileCompression = 1, extraMetadata, attribution = '', kind = 'tiles' } = request;
-  const id = newArchiveId();
+  const id = makeRandomId();
   const plan = planTiles(request);
   const total = plan.length;
   let done = 0;

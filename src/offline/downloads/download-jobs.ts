@@ -3,13 +3,15 @@
  * lock works on them: when it is closed, the next tab or the next start goes on. A job that is no longer in the store
  * was cancelled, whoever did it.
  */
+
 import { deleteArchive, findArchive } from '../../archives/archive-list';
-import { type ArchiveBounds, newArchiveId } from '../../archives/archive-record';
+import type { ArchiveBounds } from '../../archives/archive-record';
 import { downloadJobStore } from '../../archives/offline-stores';
 import { toStorageFullError } from '../../archives/storage-full-error';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { moduleState } from '../../core/module-state';
+import { makeRandomId } from '../../core/random-id';
 import { defaultAreaName } from './area-archive';
 import {
   type DownloadJob,
@@ -80,7 +82,7 @@ export type DownloadRequest = ArchiveBounds &
 export async function queueDownloadJob(request: DownloadRequest): Promise<string> {
   const { urlTemplate, minLat, minLon, maxLat, maxLon, minZoom, maxZoom } = request;
   if (!urlTemplate) throw new Error('urlTemplate required');
-  const id = newArchiveId();
+  const id = makeRandomId();
   const now = Date.now();
   const job: DownloadJob = {
     id,

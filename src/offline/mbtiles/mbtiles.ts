@@ -1,4 +1,5 @@
 /** Converts MBTiles files into saved archives, and archives into MBTiles files for other mapping tools. */
+
 import type { Remote } from 'comlink';
 import type { PMTiles } from 'pmtiles';
 import { openArchiveReader } from '../../archives/archive-reader';
@@ -6,7 +7,6 @@ import {
   type ArchiveKind,
   type ArchiveMetadata,
   type ArchiveRecord,
-  newArchiveId,
   tileTypeNameOf,
 } from '../../archives/archive-record';
 import { saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
@@ -14,6 +14,7 @@ import { type PmtilesProgress, type TileResult, writePmtilesArchive } from '../.
 import { toStorageFullError } from '../../archives/storage-full-error';
 import { isInGrid } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
+import { makeRandomId } from '../../core/random-id';
 import { readArchiveTiles } from './archive-tiles';
 import { refuseBrokenFile } from './broken-file';
 import type { MbtilesRow, SqliteWorker } from './database-worker';
@@ -75,7 +76,7 @@ async function convertDatabase(
     if (rows.done % 256 === 0) onProgress?.({ phase: 'converting', ...rows });
   };
 
-  const id = newArchiveId();
+  const id = makeRandomId();
   const archiveName =
     tidyArchiveName(name || ownName || file.name.replace(/\.mbtiles$/i, '')) || `MBTiles ${id.slice(0, 6)}`;
   const record = await saveNewArchive(id, async ({ handle }) => {

@@ -1,7 +1,8 @@
 /** Runs SQLite for one task. Its files are in a folder of their own, which a Web Lock of the same name protects. */
+
 import { type Remote, wrap } from 'comlink';
 import { archiveFolder } from '../../archives/archive-files';
-import { newArchiveId } from '../../archives/archive-record';
+import { makeRandomId } from '../../core/random-id';
 import { wait } from '../../core/timing';
 import type { SqliteWorker } from './database-worker';
 import { databaseFolder } from './left-databases';
@@ -14,7 +15,7 @@ export async function withDatabase<Result>(
   stop?: AbortSignal,
 ): Promise<Result> {
   await archiveFolder(); // says why when the browser has no such storage
-  const folder = `${databaseFolder}/${newArchiveId()}`;
+  const folder = `${databaseFolder}/${makeRandomId()}`;
   return navigator.locks.request(folder, async () => {
     stop?.throwIfAborted();
     const worker = new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
