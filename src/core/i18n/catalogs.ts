@@ -3,6 +3,7 @@
  * written in it. Its catalogue gives the keys of the texts to the other languages and loads with the first of them.
  */
 import { moduleState } from '../module-state';
+import { readLocalText } from '../storage/local-text';
 import { getLocaleInfo, localeFallbackChain } from './locales';
 import { textKey } from './text-key';
 
@@ -28,17 +29,9 @@ const state = moduleState(() => ({
   /** The catalogues that are asked for a text, the most specific first. */
   chain: [] as TranslationCatalog[],
   pluralRules: new Map<string, Intl.PluralRules>(),
-  isPseudoLocale: readPseudoLocale(),
+  /** Shows translators and developers which texts come from a catalogue. */
+  isPseudoLocale: readLocalText('quarl_i18n_pseudo') === '1',
 }));
-
-/** Shows translators and developers which texts come from a catalogue. */
-function readPseudoLocale(): boolean {
-  try {
-    return localStorage.getItem('quarl_i18n_pseudo') === '1';
-  } catch {
-    return false; // no storage, no pseudo-locale
-  }
-}
 
 export const currentLocale = (): string => state.locale;
 

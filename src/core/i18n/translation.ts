@@ -6,6 +6,7 @@
 import { recordError } from '../error-log';
 import { escHtml } from '../escape-html';
 import { moduleState } from '../module-state';
+import { readLocalText, writeLocalText } from '../storage/local-text';
 import {
   activateCatalogChain,
   currentLocale,
@@ -81,14 +82,8 @@ export const getLocalePreference = (): string => state.preference;
 export const currentLocaleInfo = (): LocaleInfo => getLocaleInfo(currentLocale()) ?? supportedLocales[0];
 
 export async function initI18n(): Promise<string> {
-  let stored: string | null = null;
-  try {
-    stored = localStorage.getItem(storageKey);
-  } catch {
-    // Without storage the browser's languages decide.
-  }
   observeMarkup();
-  return setLocale(stored ?? 'auto');
+  return setLocale(readLocalText(storageKey) ?? 'auto');
 }
 
 /** Takes 'auto' or a locale code, and returns the code of the language that the page then has. */
@@ -99,11 +94,7 @@ export async function setLocale(
   const choice = ++state.choices;
   const preferred = normalizeLocalePreference(preference);
   state.preference = isTranslated(preferred) ? preferred : 'auto';
-  try {
-    localStorage.setItem(storageKey, state.preference);
-  } catch {
-    // The choice then holds until the page is closed.
-  }
+  writeLocalText(storageKey, state.preference);
   const locale = resolveLocale(state.preference, languages, isTranslated);
   await loadCatalogChain(locale);
   if (choice !== state.choices) return currentLocale();

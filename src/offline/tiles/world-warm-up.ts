@@ -1,8 +1,10 @@
 /** Fetches the low zooms of the whole world once a week, so that every basemap in use has an overview offline. */
+
 import { planTiles } from '../../archives/tile-maths';
 import { countActiveOverlays, getDeviceProfile } from '../../core/device-profile';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { mapReady } from '../../map/map-ready';
@@ -25,27 +27,17 @@ const state = moduleState(() => ({ warmed: new Set<string>() }));
 /** When each basemap was last warmed, in milliseconds since 1970. */
 function readWorldWarmRecord(): Record<string, number> {
   try {
-    return JSON.parse(localStorage.getItem(recordKey) ?? '{}') ?? {};
+    return JSON.parse(readLocalText(recordKey) ?? '{}') ?? {};
   } catch {
     return {};
   }
 }
 
 function markWorldWarmed(key: string): void {
-  try {
-    localStorage.setItem(recordKey, JSON.stringify({ ...readWorldWarmRecord(), [key]: Date.now() }));
-  } catch {
-    // The next start then looks through the cache again.
-  }
+  writeLocalText(recordKey, JSON.stringify({ ...readWorldWarmRecord(), [key]: Date.now() }));
 }
 
-export function clearWorldWarmRecord(): void {
-  try {
-    localStorage.removeItem(recordKey);
-  } catch {
-    // Without storage there is no record.
-  }
-}
+export const clearWorldWarmRecord = () => writeLocalText(recordKey, null);
 
 export async function warmWorldTiles(): Promise<void> {
   if (!currentMap() || !isOnline() || !globalThis.caches) return;

@@ -1,5 +1,6 @@
 /** What this device remembers of the onboarding, in local storage. It survives "Clear all data". */
 import { recordError } from '../../core/error-log';
+import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 
 declare global {
   /** Read by start-up and by the shells. */
@@ -16,26 +17,15 @@ const recordKey = 'quarlith_perm_state_v2';
 const legacyKey = 'quarlith_perms_v1';
 const onboardedKey = 'quarlith_onboarded';
 
-function readKey(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null; // storage is switched off: the same as never written
-  }
-}
-
 function writeKey(key: string, value: string, where: string): void {
-  try {
-    localStorage.setItem(key, value);
-  } catch (error) {
-    recordError(error, where); // the question comes again at the next start
-  }
+  // The question comes again at the next start.
+  if (!writeLocalText(key, value)) recordError('local storage refused the answer', where);
 }
 
 export function readPermissionRecord(): PermissionRecord {
   let stored: Partial<PermissionRecord> | null = null;
   try {
-    stored = JSON.parse(readKey(recordKey) ?? 'null');
+    stored = JSON.parse(readLocalText(recordKey) ?? 'null');
   } catch {
     // Not JSON: the same as never written.
   }
@@ -47,11 +37,12 @@ export const markDisclosureSeen = (): void =>
 
 export const markOnboarded = (): void => writeKey(onboardedKey, '1', 'perm/onboarded');
 
-export const needsOnboarding = (): boolean => readKey(onboardedKey) === null && !readPermissionRecord().disclosureSeen;
+export const needsOnboarding = (): boolean =>
+  readLocalText(onboardedKey) === null && !readPermissionRecord().disclosureSeen;
 
 /** An older version kept a flag alone. */
 export function migratePermissionRecord(): void {
-  if (readKey(recordKey) === null && readKey(legacyKey) === '1') markDisclosureSeen();
+  if (readLocalText(recordKey) === null && readLocalText(legacyKey) === '1') markDisclosureSeen();
 }
 
 /** Called once while the page's main module loads. */
