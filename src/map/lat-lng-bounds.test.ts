@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { boundsToArray, haversineDistance, toLatLngBounds } from './lat-lng-bounds';
+import { haversineDistance } from '../core/geo/great-circle';
+import { boundsToArray, toLatLngBounds } from './lat-lng-bounds';
 
 test.each([
   [

@@ -1,10 +1,7 @@
 /** Boxes of latitudes and longitudes, and the small geometry of the map's view. */
 import { toLatLng } from '../core/geo/geo-helpers';
-import type { LatLng } from '../core/geo/lat-lng';
+import type { LatLng, PointInput } from '../core/geo/lat-lng';
 import { currentMap, type MapView } from './map-view';
-
-/** Anything that `toLatLng` reads: a record, a pair of latitude and longitude. */
-export type PointInput = LatLng | { lat: number; lon: number } | readonly [latitude: number, longitude: number];
 
 /** Doesn't change: `pad` returns a new one. */
 export interface LatLngBounds {
@@ -85,19 +82,6 @@ export function boundsToArray(bounds: BoundsLike): Corners {
     [box.getWest(), box.getSouth()],
     [box.getEast(), box.getNorth()],
   ];
-}
-
-const earthRadius = 6_371_000; // m
-
-/** The great-circle distance in metres. */
-export function haversineDistance(from: PointInput, to: PointInput): number {
-  const a = toLatLng(from);
-  const b = toLatLng(to);
-  const radians = Math.PI / 180;
-  const halfLat = Math.sin(((b.lat - a.lat) * radians) / 2);
-  const halfLng = Math.sin(((b.lng - a.lng) * radians) / 2);
-  const chord = halfLat ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * halfLng ** 2;
-  return 2 * earthRadius * Math.asin(Math.sqrt(Math.min(1, chord)));
 }
 
 /** The pixel of a point on the map; 0, 0 without a map. */

@@ -1,7 +1,8 @@
 /** The single map of the page. */
 import type { AddLayerObject, EaseToOptions, FitBoundsOptions, FlyToOptions, Map as RendererMap } from 'maplibre-gl';
+import type { PointInput } from '../core/geo/lat-lng';
 import { moduleState } from '../core/module-state';
-import type { BoundsLike, PointInput, ViewBounds } from './lat-lng-bounds';
+import type { BoundsLike, ViewBounds } from './lat-lng-bounds';
 
 /** A layer object of the catalogue, which isn't drawn by itself. */
 export type LayerFacade = {

@@ -1,8 +1,8 @@
 /** The outlines of search shapes. Bearings are degrees clockwise from north, radii metres. */
+import { equatorRadius } from '../core/geo/great-circle';
 import type { LatLng } from '../core/geo/lat-lng';
 
 const metresPerDegree = 111_320;
-const earthRadius = 6_378_137;
 const sectorSteps = 32;
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;
 const toDegrees = (radians: number): number => (radians * 180) / Math.PI;
@@ -27,7 +27,7 @@ export function buildSectorRing(centre: LatLng, b1: number, b2: number, outer: n
 
 /** A closed circle of `count` sides as pairs of longitude and latitude. */
 export function makeCircleRing(lat: number, lng: number, radius: number, count = 64): [lng: number, lat: number][] {
-  const height = toDegrees(radius / earthRadius);
+  const height = toDegrees(radius / equatorRadius);
   const width = height / Math.cos(toRadians(lat));
   const ring = Array.from({ length: count }, (_, step): [number, number] => {
     const angle = (step / count) * 2 * Math.PI;

@@ -1,9 +1,23 @@
-/** Directions over the ground. Bearings are degrees clockwise from true north, distances metres. */
+/** Distances and directions over the ground. Bearings are degrees clockwise from true north, lengths metres. */
 import { normalizeDegrees } from './angles';
-import type { LatLng } from './lat-lng';
+import { toLatLng } from './geo-helpers';
+import type { LatLng, PointInput } from './lat-lng';
 
-const earthRadius = 6_371_000;
+/** Of the sphere that is nearest to the earth. */
+export const earthRadius = 6_371_000;
+/** Of the sphere that map projections use. */
+export const equatorRadius = 6_378_137;
 const radians = Math.PI / 180;
+
+/** The length of the shortest way. */
+export function haversineDistance(from: PointInput, to: PointInput): number {
+  const a = toLatLng(from);
+  const b = toLatLng(to);
+  const halfLat = Math.sin(((b.lat - a.lat) * radians) / 2);
+  const halfLng = Math.sin(((b.lng - a.lng) * radians) / 2);
+  const chord = halfLat ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * halfLng ** 2;
+  return 2 * earthRadius * Math.asin(Math.sqrt(Math.min(1, chord)));
+}
 
 /** The bearing at the start of the shortest way. */
 export function initialBearing(from: LatLng, to: LatLng): number {

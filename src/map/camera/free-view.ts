@@ -1,8 +1,7 @@
 /** The part of the map that no panel covers. What a panel is about belongs into its middle. */
 import { toLatLng } from '../../core/geo/geo-helpers';
-import type { LatLng } from '../../core/geo/lat-lng';
+import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
-import type { PointInput } from '../lat-lng-bounds';
 import { currentMap } from '../map-view';
 
 type Edge = 'top' | 'bottom' | 'left' | 'right';

@@ -1,5 +1,6 @@
 /** The scale of the map: a metric and an imperial bar on one baseline, the chosen system on top. */
 import type { IControl, Map as RendererMap } from 'maplibre-gl';
+import { equatorRadius } from '../../core/geo/great-circle';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
@@ -9,7 +10,6 @@ import './scale-bar.css';
 /** A round length, and how long it is on the screen in CSS pixels. */
 export type ScaleBarEntry = { value: number; unit: 'm' | 'km' | 'ft' | 'mi'; px: number };
 
-const earthCircumference = 40_075_016.686; // metres
 const tileSize = 512; // CSS pixels at the renderer's whole zoom levels
 const metresPerFoot = 0.3048;
 const feetPerMile = 5280;
@@ -18,7 +18,7 @@ const tickHeight = 5;
 const labelFont = '600 9.5px ui-monospace, monospace';
 
 export const metersPerPixel = (zoom: number, latitude: number): number =>
-  (earthCircumference * Math.cos((latitude * Math.PI) / 180)) / (tileSize * 2 ** zoom);
+  (2 * Math.PI * equatorRadius * Math.cos((latitude * Math.PI) / 180)) / (tileSize * 2 ** zoom);
 
 /** The largest of 1, 2 and 5 times a power of ten that isn't above the number. */
 export function niceScaleValue(x: number): number {

@@ -1,8 +1,10 @@
 /** Gives the renderer's map the operations that the app calls: latitude first, and layers that are objects. */
 import type { AddLayerObject, FitBoundsOptions, FlyToOptions, LngLatLike, Map as RendererMap } from 'maplibre-gl';
 import { toLatLng } from '../../core/geo/geo-helpers';
+import { haversineDistance } from '../../core/geo/great-circle';
+import type { PointInput } from '../../core/geo/lat-lng';
 import { currentBaseLayer, overlayLayers } from '../basemaps/layer-catalogue';
-import { boundsToArray, getMapContainerSize, haversineDistance, makeBounds, type PointInput } from '../lat-lng-bounds';
+import { boundsToArray, getMapContainerSize, makeBounds } from '../lat-lng-bounds';
 import type { LayerFacade, MapView } from '../map-view';
 
 const easePerLevel = 90; // ms

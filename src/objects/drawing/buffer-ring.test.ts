@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { haversineDistance } from '../../map/lat-lng-bounds';
+import { haversineDistance } from '../../core/geo/great-circle';
 import { computeBufferRing, convexHull, coverWithBuffer } from './buffer-ring';
 
 const camp = { lat: 46, lng: 8 };

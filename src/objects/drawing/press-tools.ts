@@ -1,9 +1,9 @@
 /** The tools that are drawn by pressing and dragging: freehand strokes and circles. */
 import { formatDistance } from '../../core/geo/distances';
+import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { suppressNextMapClick, wrapPoint } from '../../map/input/map-click';
-import { haversineDistance } from '../../map/lat-lng-bounds';
 import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { buildCircleRing } from '../ring-geometry';

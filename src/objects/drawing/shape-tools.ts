@@ -1,10 +1,9 @@
 /** The tools that take clicks: markers, lines, areas, bearing lines, range rings and sectors. */
 import { recordError } from '../../core/error-log';
-import { initialBearing, unwrapLine } from '../../core/geo/great-circle';
+import { haversineDistance, initialBearing, unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { wrapPoint } from '../../map/input/map-click';
-import { haversineDistance } from '../../map/lat-lng-bounds';
 import { showToast } from '../../ui/toasts';
 import { openObjectEditor } from '../editor/edit-dialog';
 import { newItemLook } from '../store/object-kinds';

@@ -1,8 +1,8 @@
 /** What the drawing bar says. */
 import { formatDistance } from '../../core/geo/distances';
+import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { haversineDistance } from '../../map/lat-lng-bounds';
 import { activeMode, collectedPoints, neededPoints, sketch } from './tool-state';
 
 /** For a tool that collects points and has a `shape`. */

@@ -1,8 +1,8 @@
 /** Hands the renderer only what has changed since the last redraw: a map may hold thousands of items. */
 import type { Point } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
+import { haversineDistance } from '../../core/geo/great-circle';
 import { moduleState } from '../../core/module-state';
-import { haversineDistance } from '../../map/lat-lng-bounds';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import type { ItemFeature, ItemSource } from './item-features';

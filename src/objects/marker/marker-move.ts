@@ -1,12 +1,11 @@
 /** Moves an item by moving the map under it: its pin stays at the middle until the user is done. */
 
-import { destinationPoint, initialBearing } from '../../core/geo/great-circle';
+import { destinationPoint, haversineDistance, initialBearing } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { wrapPoint } from '../../map/input/map-click';
-import { haversineDistance } from '../../map/lat-lng-bounds';
 import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
-import { haversineDistance } from '../../map/lat-lng-bounds';
+import { haversineDistance } from '../../core/geo/great-circle';
 import type { MapView } from '../../map/map-view';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';

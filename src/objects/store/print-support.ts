@@ -1,4 +1,6 @@
 /** What the printed sheets of assignments need to know of the map items. */
+
+import { equatorRadius } from '../../core/geo/great-circle';
 import type { AssignmentPrintContext } from '../item-hooks';
 import { isSameId, type MapObject } from './map-object';
 import { mapObjects } from './object-store';
@@ -8,7 +10,6 @@ import { periodOf } from './search-periods';
 export type PrintBounds = { south: number; west: number; north: number; east: number };
 
 const standardPrintScales = [5000, 10_000, 12_000, 24_000, 25_000, 50_000, 62_500, 100_000, 250_000];
-const earthRadius = 6_378_137;
 const metresPerInch = 0.0254;
 
 /** Of the item's line or outline; null when it has none. */
@@ -33,8 +34,8 @@ export function choosePrintScale(
 ) {
   const radians = (degrees: number): number => (degrees * Math.PI) / 180;
   const middle = radians((bounds.south + bounds.north) / 2);
-  const width = radians(bounds.east - bounds.west) * earthRadius * Math.cos(middle);
-  const height = radians(bounds.north - bounds.south) * earthRadius;
+  const width = radians(bounds.east - bounds.west) * equatorRadius * Math.cos(middle);
+  const height = radians(bounds.north - bounds.south) * equatorRadius;
   const needed = Math.max(
     (width * (1 + 2 * margin)) / (pageWidthInches * metresPerInch),
     (height * (1 + 2 * margin)) / (pageHeightInches * metresPerInch),
