@@ -1,8 +1,8 @@
 /** What happened while the user looked elsewhere: the app's inbox, and the notifications of the operating system. */
-import { recordError } from '../core/error-log';
 import { formatClock } from '../core/format-clock';
 import { host } from '../core/host';
 import { formatDate } from '../core/i18n/locale-formatting';
+import { createListeners } from '../core/listeners';
 import { moduleState } from '../core/module-state';
 
 type Entry = { id: number; at: number; title: string; text: string; action?: () => unknown; read: boolean };
@@ -11,18 +11,9 @@ export type NoticeInbox = ReturnType<typeof createNoticeInbox>;
 
 /** It keeps the newest `max` entries, newest first. */
 export function createNoticeInbox(max = 100) {
-  const state = moduleState(() => ({ entries: [] as Entry[], lastId: 0, subscribers: new Set<() => void>() }));
+  const state = moduleState(() => ({ entries: [] as Entry[], lastId: 0 }));
+  const subscribers = createListeners('notice-subscriber');
   const unread = (): number => state.entries.filter((entry) => !entry.read).length;
-
-  function tellSubscribers(): void {
-    for (const subscriber of state.subscribers) {
-      try {
-        subscriber();
-      } catch (error) {
-        recordError(error, 'notice-subscriber');
-      }
-    }
-  }
 
   return {
     unread,
@@ -34,19 +25,19 @@ export function createNoticeInbox(max = 100) {
     add(title = '', text = '', action?: () => unknown): number {
       const entry = { id: ++state.lastId, at: Date.now(), title, text, action, read: false };
       state.entries = [entry, ...state.entries].slice(0, max);
-      tellSubscribers();
+      subscribers.tell();
       return entry.id;
     },
 
     markAllRead(): void {
       if (unread() === 0) return;
       for (const entry of state.entries) entry.read = true;
-      tellSubscribers();
+      subscribers.tell();
     },
 
     clear(): void {
       state.entries = [];
-      tellSubscribers();
+      subscribers.tell();
     },
 
     /** False when there is no such entry. */
@@ -54,16 +45,12 @@ export function createNoticeInbox(max = 100) {
       const entry = state.entries.find((candidate) => candidate.id === id);
       if (!entry) return false;
       entry.read = true;
-      tellSubscribers();
+      subscribers.tell();
       entry.action?.();
       return true;
     },
 
-    /** Returns the operation that removes the subscriber. */
-    subscribe(subscriber: () => void): () => void {
-      state.subscribers.add(subscriber);
-      return () => void state.subscribers.delete(subscriber);
-    },
+    subscribe: subscribers.add,
   };
 }
 

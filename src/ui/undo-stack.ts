@@ -1,23 +1,16 @@
 /** Actions that can be undone in this run of the page, newest last. */
+import { createListeners } from '../core/listeners';
 import { moduleState } from '../core/module-state';
 
 export type UndoEntry = { label: string; undo: () => unknown; at: number };
-type ChangeListener = (newest: UndoEntry | null) => void;
 export type UndoStack = ReturnType<typeof createUndoStack>;
 
 export function createUndoStack(cap = 25) {
-  const state = moduleState(() => ({ entries: [] as UndoEntry[], listeners: new Set<ChangeListener>() }));
+  const state = moduleState(() => ({ entries: [] as UndoEntry[] }));
+  const listeners = createListeners<[newest: UndoEntry | null]>('undo-listener');
   const peek = (): UndoEntry | null => state.entries.at(-1) ?? null;
 
-  function tellListeners(): void {
-    for (const listener of state.listeners) {
-      try {
-        listener(peek());
-      } catch {
-        // A display that fails must not stop the deletion or its undo.
-      }
-    }
-  }
+  const tellListeners = (): void => listeners.tell(peek());
 
   return {
     peek,
@@ -46,11 +39,7 @@ export function createUndoStack(cap = 25) {
       tellListeners();
     },
 
-    /** Returns the operation that removes the listener. */
-    onChange(listener: ChangeListener): () => void {
-      if (typeof listener === 'function') state.listeners.add(listener);
-      return () => void state.listeners.delete(listener);
-    },
+    onChange: listeners.add,
   };
 }
 

@@ -3,8 +3,8 @@
  * For other languages the English catalogue gives its key, and their own catalogues the text for that key. `npm run texts`
  * collects the texts from the code, so they are written as literals.
  */
-import { recordError } from '../error-log';
 import { escHtml } from '../escape-html';
+import { createListeners } from '../listeners';
 import { moduleState } from '../module-state';
 import { readLocalText, writeLocalText } from '../storage/local-text';
 import {
@@ -29,8 +29,8 @@ const state = moduleState(() => ({
   preference: 'auto',
   /** Counts the calls of `setLocale`: the latest choice wins, whichever catalogue arrives last. */
   choices: 0,
-  listeners: new Set<(locale: string) => void>(),
 }));
+const listeners = createListeners<[locale: string]>('i18n-locale-listener');
 
 // Texts
 
@@ -105,20 +105,10 @@ export async function setLocale(
 }
 
 function announceLocale(locale: string): void {
-  for (const listener of state.listeners) {
-    try {
-      listener(locale);
-    } catch (error) {
-      recordError(error, 'i18n-locale-listener');
-    }
-  }
+  listeners.tell(locale);
   if (!globalThis.document) return;
   document.documentElement.lang = locale;
   dispatchEvent(new CustomEvent('localechange', { detail: { locale } }));
 }
 
-/** Returns a function that ends the subscription. */
-export function onLocaleChange(listener: (locale: string) => void): () => void {
-  state.listeners.add(listener);
-  return () => void state.listeners.delete(listener);
-}
+export const onLocaleChange = listeners.add;

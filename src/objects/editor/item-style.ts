@@ -1,4 +1,5 @@
 /** The colour, pin and size of the item in the edit dialog, until it is saved. */
+import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { defaultObjectColor } from '../store/item-colors';
 
@@ -7,16 +8,14 @@ export type ItemStyle = { color: string; pinIcon: string | null; iconSize: numbe
 
 const state = moduleState(() => ({
   style: { color: defaultObjectColor, pinIcon: null, iconSize: 1 } as ItemStyle,
-  listeners: new Set<() => void>(),
 }));
+const listeners = createListeners('item-style');
 
 export const itemStyle = (): Readonly<ItemStyle> => state.style;
 
 export function changeItemStyle(changes: Partial<ItemStyle>): void {
   state.style = { ...state.style, ...changes };
-  for (const listener of state.listeners) listener();
+  listeners.tell();
 }
 
-export function onItemStyleChange(listener: () => void): void {
-  state.listeners.add(listener);
-}
+export const onItemStyleChange = listeners.add;

@@ -1,6 +1,6 @@
 /** The lists of map items, folders and search periods. Everyone reads them; they change through this folder alone. */
-import { recordError } from '../../core/error-log';
 import { toLatLng } from '../../core/geo/geo-helpers';
+import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import {
@@ -15,7 +15,6 @@ import { kindOf, kindTitle } from './object-kinds';
 
 /** `now` follows what the user did, `soon` one of many changes that arrive together. */
 export type ChangePace = 'now' | 'soon';
-type ChangeListener = (pace: ChangePace) => void;
 
 const state = moduleState(() => ({
   objects: [] as MapObject[],
@@ -25,8 +24,8 @@ const state = moduleState(() => ({
   folders: [] as MapFolder[],
   periods: [] as SearchPeriod[],
   revision: 0,
-  listeners: new Set<ChangeListener>(),
 }));
+const listeners = createListeners<[ChangePace]>('draw-map-items');
 
 export const mapObjects = (): readonly MapObject[] => state.objects;
 export const objectFolders = (): readonly MapFolder[] => state.folders;
@@ -77,19 +76,10 @@ export const storeRevision = (): number => state.revision;
 /** Tells the list and the map layers that something is to be drawn again. */
 export function announceChange(pace: ChangePace): void {
   state.revision++;
-  for (const listener of state.listeners) {
-    try {
-      listener(pace);
-    } catch (error) {
-      // The change must still be saved.
-      recordError(error, 'draw-map-items');
-    }
-  }
+  listeners.tell(pace);
 }
 
-export function onObjectsChange(listener: ChangeListener): void {
-  state.listeners.add(listener);
-}
+export const onObjectsChange = listeners.add;
 
 /** A new id for an item, folder or search period: the time and a random fraction, which alone repeats too often. */
 export function makeId(): ObjectId {

@@ -10,6 +10,7 @@ import { downloadJobStore } from '../../archives/offline-stores';
 import { toStorageFullError } from '../../archives/storage-full-error';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import { defaultAreaName } from './area-archive';
@@ -26,10 +27,7 @@ import { pauseWorkerTileStore } from './worker-pause';
 
 export { type DownloadJob, type DownloadJobEvent, listDownloadJobs };
 
-type Listener = (event: DownloadJobEvent) => void;
-
 const state = moduleState(() => ({
-  listeners: new Set<Listener>(),
   running: null as { id: string; stop: AbortController } | null,
   /** Jobs that this page is done with, even if the store could not take it in. */
   ended: new Set<string>(),
@@ -37,33 +35,20 @@ const state = moduleState(() => ({
 
 // Events
 
+const listeners = createListeners<[DownloadJobEvent]>('download-listener');
 /** To the other tabs: a download may be run by another tab than the one that shows it. */
 const channel = new BroadcastChannel('quarlith-downloads');
 
 channel.onmessage = ({ data: event }: MessageEvent<DownloadJobEvent>) => {
   if (event.type === 'cancelled') stopRun(event.id);
   if (event.type === 'queued') void pumpDownloadJobs(); // stands by in case the other tab is closed
-  tellListeners(event);
+  listeners.tell(event);
 };
 
-/** Gives a function that removes the listener. */
-export function onDownloadJobEvent(listener: Listener): () => void {
-  state.listeners.add(listener);
-  return () => void state.listeners.delete(listener);
-}
-
-function tellListeners(event: DownloadJobEvent): void {
-  for (const listener of state.listeners) {
-    try {
-      listener(event);
-    } catch (error) {
-      recordError(error, 'download-listener'); // the download goes on
-    }
-  }
-}
+export const onDownloadJobEvent = listeners.add;
 
 export function emitDownloadJobEvent(event: DownloadJobEvent): void {
-  tellListeners(event);
+  listeners.tell(event);
   channel.postMessage(event);
 }
 

@@ -5,6 +5,7 @@
 import { listArchives } from '../../archives/archive-list';
 import { storageOf } from '../../archives/archive-record';
 import { browserStorageEstimate } from '../../archives/storage-status';
+import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { OPAQUE_TILE_ESTIMATE, TILE_CACHE_NAME, TILE_CACHES } from '../../core/tile-caches';
 import {
@@ -54,8 +55,8 @@ const state = moduleState(() => ({
   pass: null as Promise<void> | null,
   lastUnforcedAt: Number.NEGATIVE_INFINITY,
   forcedPass: undefined as ReturnType<typeof setTimeout> | undefined,
-  listeners: new Set<(evicted: number) => unknown>(),
 }));
+const listeners = createListeners<[evicted: number]>('tiles-evicted');
 
 const sizeOf = ({ bytes }: Partial<TileUseEntry>): number => (isSize(bytes) ? bytes : OPAQUE_TILE_ESTIMATE);
 
@@ -97,7 +98,7 @@ async function runAlone(evict: () => Promise<TileBudgetStats['lastOutcome']>): P
     stats.lastError = error instanceof Error ? `${nameOf(error)}: ${error.message}` : String(error);
   } finally {
     state.pass = null;
-    if (stats.evicted > 0) tellListeners(stats.evicted);
+    if (stats.evicted > 0) listeners.tell(stats.evicted);
   }
 }
 
@@ -194,22 +195,8 @@ async function deleteTiles(tileCaches: Cache[], tiles: TileUse[]): Promise<numbe
   return (await Promise.all(sizes)).reduce((total, bytes) => total + bytes, 0);
 }
 
-function tellListeners(evicted: number): void {
-  for (const listener of state.listeners) {
-    try {
-      listener(evicted);
-    } catch {
-      // A listener's failure is its own.
-    }
-  }
-}
-
-/** `listener` gets the number of deleted tiles after each pass that deleted any. Gives a function that removes it. */
-export function onEvicted(listener: (evicted: number) => unknown): () => void {
-  if (typeof listener !== 'function') return () => {};
-  state.listeners.add(listener);
-  return () => void state.listeners.delete(listener);
-}
+/** The listener gets the number of deleted tiles after each pass that deleted any. */
+export const onEvicted = listeners.add;
 
 /** Whoever fails to store a tile passes the failure on: a full storage gets room soon. */
 export function onPutError(error: unknown): void {

@@ -1,0 +1,24 @@
+import { recordError } from './error-log';
+import { moduleState } from './module-state';
+
+/** Those who want to hear of something. One that fails is noted in the error log under `where`; the others hear of it. */
+export function createListeners<Args extends unknown[]>(where: string) {
+  type Listener = (...args: Args) => unknown;
+  const state = moduleState(() => ({ listeners: new Set<Listener>() }));
+  return {
+    /** Returns the function that removes the listener. Plugins may pass what is none; it is left out. */
+    add(listener: Listener): () => void {
+      if (typeof listener === 'function') state.listeners.add(listener);
+      return () => void state.listeners.delete(listener);
+    },
+    tell(...args: Args): void {
+      for (const listener of state.listeners) {
+        try {
+          listener(...args);
+        } catch (error) {
+          recordError(error, where);
+        }
+      }
+    },
+  };
+}
