@@ -17,8 +17,8 @@ function watchFirstMap() {
   });
 }
 
-async function openPage(browser, address) {
-  const context = await browser.newContext({ viewport });
+async function openPage(browser, address, size = viewport, prepare = async () => {}) {
+  const context = await browser.newContext({ viewport: size });
   const page = await context.newPage();
   let cachedTiles = 0;
   context.on('response', (response) => {
@@ -43,6 +43,7 @@ async function openPage(browser, address) {
       await page.reload();
       await waitForMap();
       const start = await page.evaluate(() => globalThis.firstMapAt);
+      await prepare(page);
       await page.waitForTimeout(1500);
       const before = await mainThreadTime();
       const { frames, features } = await page.evaluate(() => globalThis.moveAround());
@@ -53,17 +54,10 @@ async function openPage(browser, address) {
   };
 }
 
-const labels = {
-  start: 'First complete map, from navigation',
-  work: 'Main thread, ten seconds of panning and zooming',
-};
 const limits = { start: 1.1, work: 1.15 };
 
-export async function measureMap(browser, address) {
-  const pages = {
-    app: await openPage(browser, `${address}/`),
-    bare: await openPage(browser, `${address}/bench/bare.html`),
-  };
+/** Measures both pages in turns, prints the figures that have a label, and closes the pages. */
+async function comparePages(pages, labels) {
   const results = { app: [], bare: [] };
   for (let round = 0; round < rounds; round++) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
@@ -79,4 +73,29 @@ export async function measureMap(browser, address) {
   const [app, bare] = [results.app, results.bare].map((list) => median(list.map(({ frames }) => frames)));
   console.log(`Frames drawn meanwhile: ${app}, bare renderer ${bare}`);
   for (const page of Object.values(pages)) await page.close();
+}
+
+export async function measureMap(browser, address) {
+  const pages = {
+    app: await openPage(browser, `${address}/`),
+    bare: await openPage(browser, `${address}/bench/bare.html`),
+  };
+  await comparePages(pages, {
+    start: 'First complete map, from navigation',
+    work: 'Main thread, ten seconds of panning and zooming',
+  });
+}
+
+/** The desktop workspace with the map items beside the map, which is as large as the bare one. */
+export async function measureWorkspace(browser, address) {
+  const dockItems = async (page) => {
+    await page.locator('[data-rail=items]').click();
+    const width = await page.locator('#map3d').evaluate((map) => map.clientWidth);
+    if (width !== 900) throw new Error(`The map is ${width} pixels wide`);
+  };
+  const pages = {
+    app: await openPage(browser, `${address}/`, { width: 1440, height: 900 }, dockItems),
+    bare: await openPage(browser, `${address}/bench/bare.html`, { width: 900, height: 900 }),
+  };
+  await comparePages(pages, { work: 'The same in the desktop workspace, with Map Items docked' });
 }

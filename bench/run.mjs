@@ -6,7 +6,7 @@ import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
 import { measureArchives } from './archives.mjs';
 import { measureItems } from './items.mjs';
-import { measureMap } from './map.mjs';
+import { measureMap, measureWorkspace } from './map.mjs';
 import { writeTiles } from './write-tiles.mjs';
 
 const port = Number(process.env.TEST_PORT ?? 4822);
@@ -42,6 +42,7 @@ const browser = await chromium.launch({ executablePath: chromiumPath() });
 
 try {
   await measureMap(browser, address);
+  await measureWorkspace(browser, address);
   await measureItems(browser, address);
   await measureArchives(address);
 } finally {
