@@ -71,6 +71,18 @@ test('a line is drawn by mouse and keys, and unsaved strokes are kept until the 
   await expect(page.locator('#editDialog')).toBeHidden();
 });
 
+test('a slash goes to the search, and a typed coordinate to its place beside an open panel', async ({ page }) => {
+  await openWorkspace(page);
+  await page.locator('[data-rail=items]').click();
+  await page.keyboard.press('/');
+  await page.keyboard.type('46.5, 7.9');
+  await page.locator('#dskSearchDrop').getByRole('button', { name: 'Go to' }).click();
+  const readCentre = () => page.evaluate('_quarlMap.getCenter().toArray().map((n) => n.toFixed(2))');
+  await expect.poll(readCentre).toEqual(['7.90', '46.50']);
+  await expect(page.locator('#dskSearchDrop')).toBeHidden();
+  await expect(page.locator('#objPanel')).toBeVisible();
+});
+
 test('a right-click starts a line at its point', async ({ page }) => {
   await openWorkspace(page);
   await page.mouse.click(600, 400, { button: 'right' });
