@@ -3,13 +3,13 @@
 import { recordError } from '../core/error-log';
 import { choiceOf } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
-import { changeBaseLayer } from '../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
-import { openStoredArchive } from '../map/basemaps/stored-archive';
 import { applyCircularScale, applyConnectivityChange } from '../map/map-hooks';
-import { storedBaseKey } from '../map/map-start';
+import { changeBaseLayer } from '../map/picker/basemap-switch';
+import { openStoredArchive } from '../map/picker/stored-archive';
+import { registeredArchives } from '../map/renderer/registered-archives';
+import { storedBaseKey } from '../map/start/map-start';
 import { archiveIdOf } from '../map/styles/basemap-style';
-import { registeredArchives } from '../map/styles/registered-archives';
 import { watchSystemTheme } from '../ui/appearance';
 import { followKeepAwakeSetting } from '../ui/keep-awake';
 import { showAccent } from './accent-swatches';

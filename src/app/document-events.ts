@@ -5,7 +5,7 @@ import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
 import { hasUnsavedStrokes, undoableSteps } from '../objects/drawing/tool-state';
-import { endMarkerMove } from '../objects/item-hooks';
+import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
 import {
   closeOtherSheets,

@@ -4,14 +4,14 @@ import { getArchiveReadPath, setArchiveReadPath } from '../archives/archive-read
 import { formatBootTrace, listBootMarks } from '../core/boot-trace';
 import { formatErrorReport, getErrorLog, recordError } from '../core/error-log';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
-import { setViewMode } from '../map/camera/view-mode-switch';
 import * as hooks from '../map/map-hooks';
 import { activeTool } from '../map/map-hooks';
 import { currentMap, type MapView } from '../map/map-view';
 import { isOverlayOn } from '../map/overlays/active-overlays';
+import { setViewMode } from '../map/picker/view-mode-switch';
 import { mapDiagnostics } from '../map/renderer/map-diagnostics';
+import { registeredArchives } from '../map/renderer/registered-archives';
 import { quarlTileHalo } from '../map/renderer/tile-halo';
-import { registeredArchives } from '../map/styles/registered-archives';
 import { quarlTileStats } from '../offline/tiles/worker-messages';
 
 declare global {

@@ -3,7 +3,7 @@
 import { settings } from '../core/settings/settings';
 import { refreshSky } from '../map/camera/view-mode-limits';
 import { currentMap } from '../map/map-view';
-import { applyNightShade } from '../map/styles/night-shade';
+import { applyNightShade } from '../map/overlays/night-shade';
 import { applyBrightness, applyNightMode } from '../ui/appearance';
 import { showChosen, showText, showTick } from './settings-controls';
 

@@ -5,9 +5,9 @@
 import { translateText } from '../core/i18n/translation';
 import type { SettingWithChoices } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
-import { changeBaseLayer } from '../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
 import { applyStyleTweaks } from '../map/map-hooks';
+import { changeBaseLayer } from '../map/picker/basemap-switch';
 import { renderStyleTweakList } from '../map/picker/stack-hooks';
 import { scaleControl } from '../map/readouts/scale-bar';
 import { archiveIdOf } from '../map/styles/basemap-style';

@@ -7,7 +7,7 @@ import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
 import { setCurrentMap } from '../map/map-view';
 import { addToOverlayOrder } from '../map/picker/stack-hooks';
-import { registeredArchives } from '../map/styles/registered-archives';
+import { registeredArchives } from '../map/renderer/registered-archives';
 import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
 import { settingsActions as actions } from './settings-actions';

@@ -9,7 +9,7 @@ import {
 } from '../map/basemaps/layer-objects';
 import { serviceUrl } from '../map/basemaps/tile-urls';
 import { syncOverlays, wireLayerSync } from '../map/overlays/sync-overlays';
-import { refreshTerrainSource } from '../map/styles/terrain-source';
+import { refreshTerrainSource } from '../map/renderer/terrain-source';
 import { overlayName } from '../offline/tiles/overlay-hooks';
 import {
   loadAvalancheForecast,

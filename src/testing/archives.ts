@@ -1,6 +1,6 @@
 /** A small saved map for tests. */
 import type { ArchiveMetadata, ArchiveRecord } from '../archives/archive-record';
-import type { RegisteredArchive } from '../map/styles/registered-archives';
+import type { RegisteredArchive } from '../map/renderer/registered-archives';
 
 export const makeArchiveRecord = (fields: Partial<ArchiveRecord> = {}): ArchiveRecord => ({
   id: 'a1',

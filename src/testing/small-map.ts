@@ -1,10 +1,10 @@
 /** The page's map for tests, small so that it draws fast. Its raster tiles are empty, and none is fetched. */
 import { addProtocol } from 'maplibre-gl';
 import { services } from '../core/services';
-import { makeBaseCurrent } from '../map/basemaps/basemap-switch';
 import { initBaseLayers } from '../map/basemaps/layer-catalogue';
-import { createMapView } from '../map/map-creation';
 import { currentMap, type MapView } from '../map/map-view';
+import { makeBaseCurrent } from '../map/picker/basemap-switch';
+import { createMapView } from '../map/start/map-creation';
 
 /** What the map needs on the page and in the catalogue. */
 export function prepareSmallMap(): void {

@@ -10,7 +10,7 @@ import { initBaseLayers } from '../../map/basemaps/layer-catalogue';
 import { startMapTools } from '../../map/drawing/map-tools';
 import { loadProviderKeys } from '../../map/keyed/provider-keys';
 import { mapReady, markMapReady } from '../../map/map-ready';
-import { initMap } from '../../map/map-start';
+import { initMap } from '../../map/start/map-start';
 import { initOverlayLayers } from '../../overlays/overlay-layers';
 import { createDesktopBell } from '../../ui/desktop-bell';
 import { notificationCenter } from '../../ui/notifications';

@@ -9,8 +9,8 @@ import type {
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 import { rasterFadeMs, rasterTileSize } from '../renderer/raster-tile-size';
 import { arcgisDynamicServices } from '../renderer/request-transform';
+import { isTerrainSourceReachable, terrainDemSource } from '../renderer/terrain-source';
 import { wmsTileSources } from '../renderer/wms-tiles';
-import { isTerrainSourceReachable, terrainDemSource } from '../styles/terrain-source';
 
 /** One source, and its layers from the bottom to the top, without the overlay's opacity. */
 export type OverlayDrawing = { sourceId: string; source: SourceSpecification; layers: LayerSpecification[] };

@@ -3,10 +3,10 @@ import { type GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../core/settings/settings';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
-import { changeBaseLayer } from '../basemaps/basemap-switch';
 import { overlayLayers } from '../basemaps/layer-catalogue';
 import { createGeoJsonOverlay, createTileLayer, type GeoJsonOverlay, type TileLayer } from '../basemaps/layer-objects';
 import type { MapView } from '../map-view';
+import { changeBaseLayer } from '../picker/basemap-switch';
 import { otherOverlays } from '../picker/stack-hooks';
 import { syncOverlays, wireLayerSync } from './sync-overlays';
 

@@ -6,9 +6,9 @@ import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-
 import { topLayerOrder } from '../drawing/top-layers';
 import { currentMap, type LayerFacade, type MapView } from '../map-view';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
-import { nightShade } from '../styles/night-shade';
 import { activeOverlays } from './active-overlays';
 import { opacityPaint, setLayerOpacityByType } from './layer-opacity';
+import { nightShade } from './night-shade';
 import { describeOverlay, type OverlayDrawing } from './overlay-drawing';
 
 const state = moduleState(() => ({

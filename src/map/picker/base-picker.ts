@@ -15,12 +15,12 @@ import {
   selectBase,
   selectedBaseKey,
 } from '../basemaps/base-select';
-import { changeBaseLayer } from '../basemaps/basemap-switch';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { getProviderKey } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
 import { openMapDataPanel } from '../map-hooks';
 import { renderBaseLayerStack } from './base-layer-stack';
+import { changeBaseLayer } from './basemap-switch';
 import { focusOption, moveOptionFocus } from './option-focus';
 import { addStackLayerFromSelect, isOverlayOnMap } from './stack-hooks';
 import './base-picker.css';

@@ -1,8 +1,9 @@
 /** The buttons that change a map provider's key. */
-import { changeBaseLayer } from '../basemaps/basemap-switch';
+
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { promptMapKey } from '../keyed/key-prompt';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
+import { changeBaseLayer } from './basemap-switch';
 
 /** Tiles that the map has already asked for don't come by themselves: it is loaded again with the new key. */
 export async function qEditMapKey(provider: string): Promise<void> {

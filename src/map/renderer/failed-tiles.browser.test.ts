@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { services } from '../../core/services';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
-import { changeBaseLayer } from '../basemaps/basemap-switch';
 import type { MapView } from '../map-view';
+import { changeBaseLayer } from '../picker/basemap-switch';
 import { noteFailedTile, retryFailedTiles } from './failed-tiles';
 
 afterEach(removeSmallMap);

@@ -6,7 +6,7 @@ import { fetchGoogleTile, noteGoogleTileFailure } from '../keyed/google-tiles';
 import { fetchKeyedTile, noteKeyedTileFailure } from '../keyed/keyed-tiles';
 import { isAbort } from '../keyed/provider-requests';
 import { currentMap } from '../map-view';
-import { translateStyleLabels } from '../styles/label-language';
+import { translateStyleLabels } from './label-language';
 import { reloadTiles } from './renderer-internals';
 import { fetchWmsTile } from './wms-tiles';
 import { serviceReturnScheme, worldTileScheme } from './world-tile-source';

@@ -1,6 +1,6 @@
 /** The tiles of a saved map as a source of a style. */
 import type { VectorSourceSpecification } from 'maplibre-gl';
-import type { RegisteredArchive } from './registered-archives';
+import type { RegisteredArchive } from '../renderer/registered-archives';
 
 /** Credits come from imported files and often hold links: only their words are kept. */
 export const plainText = (markup: unknown): string =>

@@ -3,12 +3,12 @@ import type { StyleSpecification } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { type Settings, settings } from '../../core/settings/settings';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
+import type { RegisteredArchive } from '../renderer/registered-archives';
 import { absolutizeStyleUrls } from '../renderer/url-schemes';
 import { archiveSource, plainText } from './archive-source';
 import { embeddedArchiveStyle } from './embedded-archive-style';
 import { buildGenericVectorStyle, readVectorLayers } from './generic-archive-style';
 import { makeStyle, rasterBaseLayer } from './new-style';
-import type { RegisteredArchive } from './registered-archives';
 
 const openMapTilesLayers = 'water waterway transportation building place landcover landuse boundary park'.split(' ');
 const shortbreadLayers =

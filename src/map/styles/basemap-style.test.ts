@@ -5,8 +5,8 @@ import { offlineArchives } from '../../archives/archive-list';
 import { makeArchiveRecord, makeVectorArchive } from '../../testing/archives';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { initBaseLayers } from '../basemaps/layer-catalogue';
+import { registeredArchives } from '../renderer/registered-archives';
 import { basemapMaxZoom, buildBasemapStyle } from './basemap-style';
-import { registeredArchives } from './registered-archives';
 import { commitStyleBuiltOffline, styleBuiltOffline } from './style-built-offline';
 
 beforeEach(() => {

@@ -5,10 +5,10 @@ import { isOnline } from '../../core/network';
 import { rasterBaseUrls, vectorBasemaps } from '../basemaps/basemap-table';
 import { baseLayers } from '../basemaps/layer-catalogue';
 import { rasterTileSize } from '../renderer/raster-tile-size';
+import { registeredArchives } from '../renderer/registered-archives';
 import { buildRasterArchiveStyle } from './archive-style';
 import { buildGenericVectorStyle } from './generic-archive-style';
 import { makeStyle, rasterBaseLayer } from './new-style';
-import { registeredArchives } from './registered-archives';
 import { noteStyleBuiltOffline } from './style-built-offline';
 
 /** Null for the key of an online basemap. */

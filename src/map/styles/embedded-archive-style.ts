@@ -4,8 +4,8 @@
  */
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
+import type { RegisteredArchive } from '../renderer/registered-archives';
 import { archiveSource, plainText } from './archive-source';
-import type { RegisteredArchive } from './registered-archives';
 
 type Fields = Record<string, unknown>;
 

@@ -1,9 +1,9 @@
 /** A style for vector tiles of any schema: every layer of the data is drawn, coloured by a word in its name. */
 import type { FilterSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl';
 import type { ArchiveMetadata } from '../../archives/archive-record';
+import type { RegisteredArchive } from '../renderer/registered-archives';
 import { archiveSource } from './archive-source';
 import { makeStyle } from './new-style';
-import type { RegisteredArchive } from './registered-archives';
 
 export type VectorLayer = { id: string; minzoom?: unknown; fields?: unknown };
 

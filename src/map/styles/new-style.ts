@@ -2,8 +2,8 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl';
 import { glyphsUrl } from '../basemaps/basemap-table';
 import { rasterFadeMs } from '../renderer/raster-tile-size';
+import { terrainSources } from '../renderer/terrain-source';
 import { absolutizeStyleUrls } from '../renderer/url-schemes';
-import { terrainSources } from './terrain-source';
 
 export const terrain = { source: 'terrainDEM', exaggeration: 1.2 };
 

@@ -4,10 +4,10 @@ import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import { currentViewMode, viewModeUsesTerrain } from '../camera/view-mode';
+import { registerArchive, registeredArchives } from '../renderer/registered-archives';
 import { fetchAppStyle } from '../renderer/url-schemes';
 import { buildVectorArchiveStyle } from './archive-style';
 import { archiveIdOf, buildBasemapStyle } from './basemap-style';
-import { registerArchive, registeredArchives } from './registered-archives';
 
 /** An error that the archive store wrote for the user has a message worth showing. */
 export const ownMessage = (error: unknown): string | undefined =>

@@ -16,8 +16,8 @@ import {
 } from '../map-hooks';
 import { currentMap } from '../map-view';
 import { syncOverlays } from '../overlays/sync-overlays';
+import { applyPreferredLabelLanguage } from '../renderer/label-language';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
-import { applyPreferredLabelLanguage } from './label-language';
 import { commitStyleBuiltOffline } from './style-built-offline';
 import { enableTerrain3d } from './terrain-3d';
 

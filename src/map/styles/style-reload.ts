@@ -4,9 +4,9 @@ import { moduleState } from '../../core/module-state';
 import { currentViewMode, dropMapTerrain, viewModeUsesTerrain } from '../camera/view-mode';
 import { readCamera, showViewMode } from '../camera/view-mode-limits';
 import { currentMap, type MapView } from '../map-view';
+import { refreshTerrainSource } from '../renderer/terrain-source';
 import { resolveBasemapStyle } from './resolve-style';
 import { reapplyMapState } from './restore-map-state';
-import { refreshTerrainSource } from './terrain-source';
 
 const state = moduleState(() => ({
   reloads: 0,

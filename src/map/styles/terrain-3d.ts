@@ -1,8 +1,8 @@
 /** Relief and buildings in three dimensions, added to the style on the map. */
 import type { ExpressionSpecification, FillExtrusionLayerSpecification, SkySpecification } from 'maplibre-gl';
 import { currentMap } from '../map-view';
+import { terrainDemSource } from '../renderer/terrain-source';
 import { terrain } from './new-style';
-import { terrainDemSource } from './terrain-source';
 
 const firstPresent = (...values: (string | number)[]): ExpressionSpecification =>
   [

@@ -3,7 +3,7 @@
 import { wrapPoint } from '../../map/input/map-click';
 import { currentMap } from '../../map/map-view';
 import { closeOtherSheets } from '../../ui/sheets';
-import { endMarkerMove, startTrackRecording } from '../item-hooks';
+import { endMarkerMove, startTrackRecording } from '../store/item-hooks';
 import { pressTools } from './press-tools';
 import { placeMarkerOrClue, shapeTools } from './shape-tools';
 import { armTool, leaveDrawingTool } from './tool-control';

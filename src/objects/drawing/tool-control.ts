@@ -6,7 +6,7 @@ import { moduleState } from '../../core/module-state';
 import * as hooks from '../../map/map-hooks';
 import { qConfirm } from '../../ui/dialogs';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
-import { endAreaSelection } from '../item-hooks';
+import { endAreaSelection } from '../store/item-hooks';
 import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
 import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';

@@ -1,6 +1,6 @@
 /** The sheet with all tools. */
 import { closePanel, togglePanel } from '../../ui/sheets';
-import { startTrackRecording } from '../item-hooks';
+import { startTrackRecording } from '../store/item-hooks';
 import './tools-sheet.css';
 
 export function toggleAddMenu(): void {

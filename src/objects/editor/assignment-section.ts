@@ -1,7 +1,7 @@
 /** The part of the edit dialog for search assignments. */
 import { translateText } from '../../core/i18n/translation';
-import { printAssignments } from '../item-hooks';
 import { assignmentStatusLine, clearStaleAcknowledgement } from '../store/assignments';
+import { printAssignments } from '../store/item-hooks';
 import type { AssignmentDetails } from '../store/map-object';
 import { opPeriods } from '../store/object-store';
 import { choose, chooseEntry, fillChoices } from './choices';

@@ -6,7 +6,7 @@ import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
 import { quarlUndo } from '../../ui/undo-banner';
-import { sendObjectToTeam } from '../item-hooks';
+import { sendObjectToTeam } from '../store/item-hooks';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import {
   createMapObject,

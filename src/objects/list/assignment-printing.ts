@@ -4,7 +4,7 @@ import { translateText } from '../../core/i18n/translation';
 import { showChooser } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 import { editingObject } from '../editor/edit-dialog';
-import { printAssignments, printIcs204 } from '../item-hooks';
+import { printAssignments, printIcs204 } from '../store/item-hooks';
 import type { MapObject } from '../store/map-object';
 import { findObject, findPeriod } from '../store/object-store';
 import { assignmentPrintContext } from '../store/print-support';

@@ -1,6 +1,6 @@
 /** Hands an item to the user as a file. */
 import { saveOrShareFile } from '../../ui/save-file';
-import { objectToGeoJsonFeature } from '../item-hooks';
+import { objectToGeoJsonFeature } from '../store/item-hooks';
 import type { MapObject } from '../store/map-object';
 
 export async function exportObjectGeoJson(item: MapObject): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addPageActions } from '../../ui/page-actions';
-import { getOwnTakIdentity } from '../item-hooks';
+import { getOwnTakIdentity } from '../store/item-hooks';
 import type { NewMapObject } from '../store/map-object';
 import { addRecord, mapObjects, objectFolders } from '../store/object-store';
 import { menuEntries, runObjectAction } from './object-menu';

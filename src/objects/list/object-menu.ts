@@ -9,16 +9,16 @@ import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { leaveDrawingTool } from '../drawing/tool-control';
 import { openObjectEditor } from '../editor/edit-dialog';
+import { startMarkerMove } from '../marker/marker-move';
+import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
+import { deleteObject } from '../store/deletion';
 import {
   getOwnTakIdentity,
   navigateToPoint,
   objectToGeoJsonFeature,
   openDirectionsTo,
   showPointInfo,
-} from '../item-hooks';
-import { startMarkerMove } from '../marker/marker-move';
-import { assignmentStatusLine, getNextAssignmentAction, setAssignmentStatus } from '../store/assignments';
-import { deleteObject } from '../store/deletion';
+} from '../store/item-hooks';
 import { addMapObject, changeItems } from '../store/local-changes';
 import type { MapObject } from '../store/map-object';
 import { isAssignmentKind } from '../store/object-kinds';

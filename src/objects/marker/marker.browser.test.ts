@@ -12,9 +12,9 @@ import { quarlUndo } from '../../ui/undo-banner';
 import '../drawing/drawing-tools';
 import { armTool } from '../drawing/tool-control';
 import { editingObject } from '../editor/edit-dialog';
-import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { runObjectAction } from '../list/object-menu';
 import { deleteObject, removeObjects } from '../store/deletion';
+import { sendDeleteToTeam, sendObjectToTeam } from '../store/item-hooks';
 import type { MapObject } from '../store/map-object';
 import {
   createMapObject,

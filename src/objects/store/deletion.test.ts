@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { quarlUndo } from '../../ui/undo-banner';
 import { appUndoStack } from '../../ui/undo-stack';
-import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { deleteObject, deleteObjects } from './deletion';
 import { createFolder } from './folders';
+import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
 import { addMapObject, commitChange } from './local-changes';
 import { mapObjects, objectFolders } from './object-store';
 import { applyRemoteItem } from './remote-merge';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendDeleteToTeam } from '../item-hooks';
 import { sweepEchoesAndDuplicates } from './duplicates';
+import { sendDeleteToTeam } from './item-hooks';
 import type { NewMapObject } from './map-object';
 import { createMapObject, mapObjects } from './object-store';
 import { itemTombstones } from './tombstones';

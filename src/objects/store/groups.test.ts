@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendObjectToTeam } from '../item-hooks';
 import { assignToFolder, createFolder, removeFolder, toggleFolderVisibility } from './folders';
+import { sendObjectToTeam } from './item-hooks';
 import type { MapObject } from './map-object';
 import { createMapObject, objectFolders, opPeriods } from './object-store';
 import {

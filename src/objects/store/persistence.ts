@@ -6,7 +6,7 @@ import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
 import { showToast } from '../../ui/toasts';
-import { nudgeCloudSync, tellPluginsOfItems } from '../item-hooks';
+import { nudgeCloudSync, tellPluginsOfItems } from './item-hooks';
 import { leaveChanges, noteChange } from './item-journal';
 import { hasDamagedRecords, hasLeftChanges, putAside, readItems, writeItems } from './item-storage';
 import type { MapObject } from './map-object';

@@ -1,7 +1,7 @@
 /** What the printed sheets of assignments need to know of the map items. */
 
 import { equatorRadius } from '../../core/geo/great-circle';
-import type { AssignmentPrintContext } from '../item-hooks';
+import type { AssignmentPrintContext } from './item-hooks';
 import { isSameId, type MapObject } from './map-object';
 import { mapObjects } from './object-store';
 import { periodOf } from './search-periods';

@@ -1,7 +1,7 @@
 /** Tells the other devices of changes made here. `commitChange` calls this; nobody else needs to. */
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
-import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
+import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
 import type { MapObject } from './map-object';
 import { itemTombstones } from './tombstones';
 

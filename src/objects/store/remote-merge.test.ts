@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sendDeleteToTeam, sendObjectToTeam } from '../item-hooks';
 import { deleteObject } from './deletion';
+import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
 import { addMapObject } from './local-changes';
 import { findObject, mapObjects } from './object-store';
 import { applyRemoteItem, removeRemoteObject } from './remote-merge';

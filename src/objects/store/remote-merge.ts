@@ -1,7 +1,7 @@
 /** Takes over what other devices add, change and delete: the newer copy of an item wins, and deleted items stay deleted. */
 import { moduleState } from '../../core/module-state';
-import { sendDeleteToTeam } from '../item-hooks';
 import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
+import { sendDeleteToTeam } from './item-hooks';
 import type { MapObject, ObjectId } from './map-object';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';

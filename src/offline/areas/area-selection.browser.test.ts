@@ -1,8 +1,8 @@
 import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { downloadJobStore } from '../../archives/offline-stores';
-import { makeBaseCurrent } from '../../map/basemaps/basemap-switch';
 import type { MapView } from '../../map/map-view';
+import { makeBaseCurrent } from '../../map/picker/basemap-switch';
 import { armTool } from '../../objects/drawing/tool-control';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';

@@ -13,7 +13,7 @@ import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { closeLayersPanel } from '../../map/picker/layers-panel';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
-import { endAreaSelection } from '../../objects/item-hooks';
+import { endAreaSelection } from '../../objects/store/item-hooks';
 import { qConfirm } from '../../ui/dialogs';
 import { draw } from '../../ui/markup';
 import { closePanel, isDialogOpen, openPanelOver } from '../../ui/sheets';

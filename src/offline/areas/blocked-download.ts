@@ -3,7 +3,7 @@
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { openLayersPanel } from '../../map/picker/layers-panel';
-import { endAreaSelection } from '../../objects/item-hooks';
+import { endAreaSelection } from '../../objects/store/item-hooks';
 import { qConfirm } from '../../ui/dialogs';
 import { closePanel } from '../../ui/sheets';
 

@@ -14,7 +14,7 @@ import { services } from '../../core/services';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import type { MapView } from '../../map/map-view';
 import { isOverlayOnMap, stackToggleOff } from '../../map/picker/stack-hooks';
-import { refreshTerrainSource, terrainDemSource } from '../../map/styles/terrain-source';
+import { refreshTerrainSource, terrainDemSource } from '../../map/renderer/terrain-source';
 import { fakeArchiveStore, MemoryFile } from '../../testing/archive-files';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';

@@ -3,12 +3,12 @@ import { forgetMountedArchive } from '../../archives/archive-reader';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import { changeBaseLayer } from '../../map/basemaps/basemap-switch';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { changeBaseLayer } from '../../map/picker/basemap-switch';
 import { isOverlayOnMap, stackToggleOff } from '../../map/picker/stack-hooks';
-import { registeredArchives } from '../../map/styles/registered-archives';
+import { registeredArchives } from '../../map/renderer/registered-archives';
+import { refreshTerrainSource, terrainDemSource } from '../../map/renderer/terrain-source';
 import { reloadMapStyle } from '../../map/styles/style-reload';
-import { refreshTerrainSource, terrainDemSource } from '../../map/styles/terrain-source';
 import { qConfirm } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 

@@ -1,6 +1,6 @@
 /** The tools of the desktop toolbar and of its flyouts. */
 import { translateText } from '../../core/i18n/translation';
-import { startTrackRecording } from '../../objects/item-hooks';
+import { startTrackRecording } from '../../objects/store/item-hooks';
 import { findPageAction } from '../../ui/page-actions';
 
 type ToolDetails = {

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { countActiveOverlays } from '../../core/device-profile';
 import { services } from '../../core/services';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { currentViewMode } from '../camera/view-mode';
 import type { MapView } from '../map-view';
-import { currentViewMode } from './view-mode';
 import { cycleMapView, setViewMode, toggle3D, toggleGlobe } from './view-mode-switch';
 
 let map: MapView;

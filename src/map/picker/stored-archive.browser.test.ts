@@ -5,8 +5,8 @@ import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
-import { defaultBaseKey } from './basemap-table';
-import { currentBaseKey } from './layer-catalogue';
+import { defaultBaseKey } from '../basemaps/basemap-table';
+import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { openStoredArchive } from './stored-archive';
 
 vi.mock(import('../../archives/archive-reader'), { spy: true });

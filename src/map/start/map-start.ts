@@ -1,27 +1,27 @@
 /** Opens the map where it was left, and keeps it whole when the page is resized or the network comes and goes. */
-import { recordError } from '../core/error-log';
-import { translateText } from '../core/i18n/translation';
-import { moduleState } from '../core/module-state';
-import { settings } from '../core/settings/settings';
-import { showToast } from '../ui/toasts';
-import { makeBaseCurrent } from './basemaps/basemap-switch';
-import { defaultBaseKey } from './basemaps/basemap-table';
-import { warnIfMapStaysBlank } from './basemaps/blank-map-notice';
-import { baseLayers, currentBaseKey } from './basemaps/layer-catalogue';
-import { setCurrentViewMode } from './camera/view-mode';
-import { createMapView } from './map-creation';
+import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { settings } from '../../core/settings/settings';
+import { showToast } from '../../ui/toasts';
+import { defaultBaseKey } from '../basemaps/basemap-table';
+import { warnIfMapStaysBlank } from '../basemaps/blank-map-notice';
+import { baseLayers, currentBaseKey } from '../basemaps/layer-catalogue';
+import { setCurrentViewMode } from '../camera/view-mode';
 import {
   applyConnectivityChange,
   followOwnPosition,
   prefetchViewportTiles,
   renderCenterReadout,
   updateElevationReadout,
-} from './map-hooks';
-import { currentMap } from './map-view';
-import { installMapReadouts } from './readouts/map-readouts';
-import { forgetFailedTiles, noteFailedTile, retryFailedTiles } from './renderer/failed-tiles';
-import { styleBuiltOffline } from './styles/style-built-offline';
-import { reloadMapStyle } from './styles/style-reload';
+} from '../map-hooks';
+import { currentMap } from '../map-view';
+import { makeBaseCurrent } from '../picker/basemap-switch';
+import { installMapReadouts } from '../readouts/map-readouts';
+import { forgetFailedTiles, noteFailedTile, retryFailedTiles } from '../renderer/failed-tiles';
+import { styleBuiltOffline } from '../styles/style-built-offline';
+import { reloadMapStyle } from '../styles/style-reload';
+import { createMapView } from './map-creation';
 
 const firstCentre = { lat: 39.8283, lng: -98.5795 };
 

@@ -3,12 +3,12 @@
  * hidden: ask `exists`.
  */
 import type { Feature } from 'geojson';
-import type { LatLng } from '../core/geo/lat-lng';
-import { hook } from '../core/hook';
-import { settings } from '../core/settings/settings';
-import { pageAction } from '../ui/page-actions';
-import type { TakIdentity } from './store/assignments';
-import type { MapObject, ObjectId } from './store/map-object';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { hook } from '../../core/hook';
+import { settings } from '../../core/settings/settings';
+import { pageAction } from '../../ui/page-actions';
+import type { TakIdentity } from './assignments';
+import type { MapObject, ObjectId } from './map-object';
 
 // The tool in use takes the map from these
 export const endMarkerMove = hook((): void => {});

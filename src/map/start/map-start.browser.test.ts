@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settings } from '../core/settings/settings';
-import { eventually } from '../testing/eventually';
-import { prepareSmallMap, removeSmallMap } from '../testing/small-map';
-import { currentBaseKey } from './basemaps/layer-catalogue';
+import { settings } from '../../core/settings/settings';
+import { eventually } from '../../testing/eventually';
+import { prepareSmallMap, removeSmallMap } from '../../testing/small-map';
+import { currentBaseKey } from '../basemaps/layer-catalogue';
+import { currentMap, type MapView } from '../map-view';
+import { recordFailedTile } from '../renderer/failed-tiles';
+import { commitStyleBuiltOffline, noteStyleBuiltOffline } from '../styles/style-built-offline';
 import { initMap } from './map-start';
-import { currentMap, type MapView } from './map-view';
-import { recordFailedTile } from './renderer/failed-tiles';
-import { commitStyleBuiltOffline, noteStyleBuiltOffline } from './styles/style-built-offline';
 
 beforeEach(() => {
   prepareSmallMap();

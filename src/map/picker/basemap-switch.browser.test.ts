@@ -7,13 +7,13 @@ import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { baseLayers, currentBaseKey, currentBaseLayer, lastOnlineBaseKey } from '../basemaps/layer-catalogue';
 import { currentViewMode } from '../camera/view-mode';
-import { toggle3D } from '../camera/view-mode-switch';
 import type { MapView } from '../map-view';
 import { retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
 import { changeBaseLayer, lastBaseSwitchError } from './basemap-switch';
-import { baseLayers, currentBaseKey, currentBaseLayer, lastOnlineBaseKey } from './layer-catalogue';
+import { toggle3D } from './view-mode-switch';
 
 vi.mock(import('../../archives/archive-reader'), { spy: true });
 

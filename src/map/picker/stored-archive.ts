@@ -7,10 +7,10 @@ import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { showToast } from '../../ui/toasts';
+import { baseName } from '../basemaps/base-select';
+import { defaultBaseKey } from '../basemaps/basemap-table';
 import { currentMap } from '../map-view';
-import { baseName } from './base-select';
 import { changeBaseLayer } from './basemap-switch';
-import { defaultBaseKey } from './basemap-table';
 
 const noteKey = 'quarlith_opening_map';
 

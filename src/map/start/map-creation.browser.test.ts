@@ -1,14 +1,14 @@
 import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { services } from '../core/services';
-import { eventually } from '../testing/eventually';
-import { defaultBaseKey } from './basemaps/basemap-table';
-import { setCurrentBase } from './basemaps/layer-catalogue';
+import { services } from '../../core/services';
+import { eventually } from '../../testing/eventually';
+import { defaultBaseKey } from '../basemaps/basemap-table';
+import { setCurrentBase } from '../basemaps/layer-catalogue';
+import { publishMap, syncObjectLayers } from '../map-hooks';
+import { mapReady, markMapReady } from '../map-ready';
+import { currentMap, type MapView } from '../map-view';
+import { mapDiagnostics } from '../renderer/map-diagnostics';
 import { createMapView } from './map-creation';
-import { publishMap, syncObjectLayers } from './map-hooks';
-import { mapReady, markMapReady } from './map-ready';
-import { currentMap, type MapView } from './map-view';
-import { mapDiagnostics } from './renderer/map-diagnostics';
 
 const zurich = { lat: 47.37, lng: 8.54 };
 

@@ -4,9 +4,6 @@ import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
-import { currentMap } from '../map-view';
-import { reloadMapStyle } from '../styles/style-reload';
-import { enableTerrain3d } from '../styles/terrain-3d';
 import {
   changesTerrain,
   currentViewMode,
@@ -16,8 +13,11 @@ import {
   setCurrentViewMode,
   toggleViewModeAxis,
   type ViewMode,
-} from './view-mode';
-import { readCamera, showViewMode } from './view-mode-limits';
+} from '../camera/view-mode';
+import { readCamera, showViewMode } from '../camera/view-mode-limits';
+import { currentMap } from '../map-view';
+import { reloadMapStyle } from '../styles/style-reload';
+import { enableTerrain3d } from '../styles/terrain-3d';
 
 export async function setViewMode(mode: ViewMode): Promise<void> {
   const map = currentMap();
