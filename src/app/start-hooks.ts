@@ -41,5 +41,4 @@ export const ensurePluginHost = hook(nothing);
 export const deliverOutgoing = hook((_frame: unknown): void => {});
 
 // Workspace
-export const installDeveloperConsole = hook(nothing);
 export const askFindYourMap = hook(nothing);

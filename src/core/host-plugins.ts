@@ -7,11 +7,22 @@ export interface KeepAwakePlugin {
 }
 
 export type LocationDiagnostics = {
+  manufacturer?: string;
+  model?: string;
+  /** The Android release, such as "14". */
+  release?: string;
+  sdkInt?: number;
   fine?: boolean;
   coarse?: boolean;
   background?: boolean;
   notifications?: boolean;
   permanentlyDenied?: boolean;
+  /** Whether the device's location services are on. */
+  servicesEnabled?: boolean;
+  gpsProvider?: boolean;
+  networkProvider?: boolean;
+  /** "ok", or why the phone's location library can't be used. */
+  playServices?: string;
 };
 
 export type PermissionAnswer = { granted?: boolean; permanentlyDenied?: boolean };

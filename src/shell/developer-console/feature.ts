@@ -1,0 +1,2 @@
+/** The developer console. */
+export { toggleDeveloperConsole } from './developer-console';
