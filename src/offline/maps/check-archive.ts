@@ -30,7 +30,7 @@ const showReport = (isReadable: boolean, text: string): Promise<void> =>
     const title = isReadable ? translateText('Saved map is readable') : translateText('Saved map cannot be read');
     return html`
       <h2 class="q-dlg-title ${isReadable ? 'archive-check-ok' : 'archive-check-failed'}">${title}</h2>
-      <pre class="archive-check-report" tabindex="0">${text}</pre>
+      <pre class="q-dlg-report" tabindex="0">${text}</pre>
       <div class="q-dlg-btns">
         <button type="button" class="q-dlg-btn" @click=${(event: Event) => copyReport(text, event.currentTarget)}>
           ${translateText('Copy')}
@@ -47,6 +47,6 @@ async function copyReport(text: string, button: EventTarget | null): Promise<voi
     if (button instanceof HTMLElement) button.textContent = translateText('Copied');
     return;
   }
-  const advice = translateText('Could not copy — the details are in Settings ▸ About ▸ App diagnostics');
+  const advice = translateText('Could not copy — the details are in Settings ▸ Version ▸ App diagnostics');
   showToast(advice, { type: 'error', duration: 6000 });
 }

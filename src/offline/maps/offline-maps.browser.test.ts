@@ -125,7 +125,7 @@ test('a map without its file leaves the basemap as it is, and its check says wha
   const opening = useOfflineArchive(id);
   await press('Check it');
   await eventually(() => expect(textOf('.q-dlg-title')).toBe('Saved map cannot be read'));
-  expect(textOf('.archive-check-report')).toContain('✗ FAILED at "stat"');
+  expect(textOf('.q-dlg-report')).toContain('✗ FAILED at "stat"');
   expect(getErrorLog().some(({ where, kind }) => where === 'archive-check' && kind === 'error')).toBe(true);
   await press('Close');
   await opening;
