@@ -97,7 +97,7 @@ function leaveEverything(): void {
     resetRoutePlan,
     closeBearingTool,
     closeObjectMenu,
-    () => closeOtherSheets(...(isDesktopLayout() ? dockedPanels : [])),
+    () => closeOtherSheets('helpPanel', ...(isDesktopLayout() ? dockedPanels : [])), // the key empties the help's search
     endMarkerMove,
     closeGpsActionsMenu,
   ];

@@ -1,6 +1,7 @@
 /** The drawer: every page and action of the app. Its rows name their page actions in the markup. */
 import { services } from '../core/services';
 import { closePanel, togglePanel } from '../ui/sheets';
+import { showServiceLink } from './service-link';
 import './drawer.css';
 
 export const toggleDrawer = (): void => togglePanel('drawer');
@@ -12,13 +13,6 @@ export function initDrawer(): void {
     const row = target instanceof Element && target.closest('.drawer-action');
     if (row && !row.hasAttribute('data-keeps-drawer')) closePanel('drawer');
   });
-  showLink('drawerWebsite', services.website);
-  showLink('drawerDocumentation', services.documentation);
-}
-
-function showLink(id: string, address: string): void {
-  const link = document.getElementById(id);
-  if (!(link instanceof HTMLAnchorElement) || !address) return;
-  link.href = address;
-  link.hidden = false;
+  showServiceLink('drawerWebsite', services.website);
+  showServiceLink('drawerDocumentation', services.documentation);
 }

@@ -1,0 +1,2 @@
+/** The help. */
+export { closeHelp, filterHelp, openHelp } from './help-panel';
