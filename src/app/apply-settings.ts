@@ -1,6 +1,6 @@
 /** Brings the page into line with the settings, once at start-up. */
 
-import { recordError } from '../core/error-log';
+import { attempt } from '../core/error-log';
 import { choiceOf } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
@@ -65,11 +65,5 @@ const steps = new Set([
 
 /** A step that fails leaves the others: no setting may keep the app from starting. */
 export function applySettings(): void {
-  for (const step of steps) {
-    try {
-      step();
-    } catch (error) {
-      recordError(error, 'apply-settings');
-    }
-  }
+  for (const step of steps) void attempt('apply-settings', step);
 }

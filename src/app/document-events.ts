@@ -1,6 +1,6 @@
 /** The clicks and keys that count anywhere on the page, and the field with the map's title. */
 
-import { recordError } from '../core/error-log';
+import { attempt } from '../core/error-log';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
@@ -101,14 +101,5 @@ function leaveEverything(): void {
     endMarkerMove,
     closeGpsActionsMenu,
   ];
-  for (const step of steps) attempt(step);
-}
-
-/** A tool that fails to end must not keep the rest open. */
-function attempt(step: () => void): void {
-  try {
-    step();
-  } catch (error) {
-    recordError(error, 'escape-key');
-  }
+  for (const step of steps) void attempt('escape-key', step); // a tool that fails to end must not keep the rest open
 }

@@ -1,5 +1,5 @@
 /** The language choice on the settings page. */
-import { recordError } from '../core/error-log';
+import { attempt } from '../core/error-log';
 import { isTranslated } from '../core/i18n/catalogs';
 import { localesForPicker } from '../core/i18n/locales';
 import { currentLocaleInfo, getLocalePreference, onLocaleChange, translateText } from '../core/i18n/translation';
@@ -27,11 +27,7 @@ export function watchLanguageMenu(): void {
   if (state.isWatched) return;
   state.isWatched = true;
   onLocaleChange(() => {
-    try {
-      renderLanguageMenu();
-    } catch (error) {
-      recordError(error, 'i18n-language-menu');
-    }
+    void attempt('i18n-language-menu', renderLanguageMenu);
     hydrateIcons(document.body);
     renderAccentSwatches();
   });

@@ -3,7 +3,7 @@
 import '../map/renderer/renderer-worker'; // first: the worker loads while the rest starts
 import { markBootStep, timeBootPhaseSync } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
-import { installGlobalErrorHooks, recordError } from '../core/error-log';
+import { attempt, installGlobalErrorHooks } from '../core/error-log';
 import { setHost } from '../core/host';
 import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
@@ -40,12 +40,7 @@ async function start(): Promise<void> {
   markBootStep('init:done');
   hideBootSplash();
   void loadAllWhenIdle(features);
-  try {
-    const { welcome } = await import('./startup/welcome');
-    await welcome();
-  } catch (error) {
-    recordError(error, 'welcome');
-  }
+  await attempt('welcome', async () => (await import('./startup/welcome')).welcome());
 }
 
 void start();

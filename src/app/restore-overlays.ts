@@ -1,5 +1,5 @@
 /** Puts the overlays that were on back on the map, with their opacity. */
-import { recordError } from '../core/error-log';
+import { attempt } from '../core/error-log';
 import { type OverlayStateEntry, settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
@@ -68,11 +68,7 @@ export function restoreOverlays(): void {
   const map = currentMap();
   if (!map || !settings.overlayState) return;
   for (const [key, entry] of Object.entries(settings.overlayState)) {
-    try {
-      restoreOverlay(map, key, entry);
-    } catch (error) {
-      recordError(error, 'restore-overlay');
-    }
+    void attempt('restore-overlay', () => restoreOverlay(map, key, entry));
   }
   syncOverlays();
 }

@@ -83,6 +83,15 @@ export function recordError(error: unknown, where = '', kind = 'error'): ErrorEn
   return entry;
 }
 
+/** Runs what others can do without: a failure goes into the log and no further. */
+export async function attempt(where: string, run: () => unknown, kind?: string): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    recordError(error, where, kind);
+  }
+}
+
 function tellListener(entry: ErrorEntry): void {
   if (state.isTellingListener) return; // a listener that records a failure of its own would go round for ever
   state.isTellingListener = true;

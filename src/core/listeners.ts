@@ -1,4 +1,4 @@
-import { recordError } from './error-log';
+import { attempt } from './error-log';
 import { moduleState } from './module-state';
 
 /** Those who want to hear of something. One that fails is noted in the error log under `where`; the others hear of it. */
@@ -12,13 +12,7 @@ export function createListeners<Args extends unknown[]>(where: string) {
       return () => void state.listeners.delete(listener);
     },
     tell(...args: Args): void {
-      for (const listener of state.listeners) {
-        try {
-          listener(...args);
-        } catch (error) {
-          recordError(error, where);
-        }
-      }
+      for (const listener of state.listeners) void attempt(where, () => listener(...args));
     },
   };
 }

@@ -1,5 +1,5 @@
 /** Waiting, and work that waits until the page has nothing better to do. */
-import { recordError } from './error-log';
+import { attempt } from './error-log';
 import { moduleState } from './module-state';
 
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
@@ -13,13 +13,7 @@ function whenIdle(run: () => void, timeout: number): void {
 /** Runs the task in the first idle period after the delay. Its failure is recorded under the tag. */
 export function scheduleIdleTask(tag: string, task: () => unknown, delay = 12_000, idleTimeout = 15_000): void {
   setTimeout(() => {
-    whenIdle(async () => {
-      try {
-        await task();
-      } catch (error) {
-        recordError(error, tag);
-      }
-    }, idleTimeout);
+    whenIdle(() => void attempt(tag, task), idleTimeout);
   }, delay);
 }
 

@@ -1,5 +1,5 @@
 /** Keeps the screen on. */
-import { recordError } from '../core/error-log';
+import { attempt } from '../core/error-log';
 import { host } from '../core/host';
 import type { KeepAwakePlugin } from '../core/host-plugins';
 import { moduleState } from '../core/module-state';
@@ -46,7 +46,7 @@ export function setKeepAwake(on: boolean): Promise<boolean> {
 export function followKeepAwakeSetting(): void {
   const renew = (): void => {
     if (!settings.keepScreenOn || document.visibilityState !== 'visible') return;
-    setKeepAwake(true).catch((error) => recordError(error, 'keep-awake'));
+    void attempt('keep-awake', () => setKeepAwake(true));
   };
   renew();
   document.addEventListener('visibilitychange', renew);

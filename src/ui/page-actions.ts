@@ -4,7 +4,7 @@
  *
  * The actions are known from the start. The first call of one loads its feature.
  */
-import { recordError } from '../core/error-log';
+import { attempt, recordError } from '../core/error-log';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
 import { showToast } from './toasts';
@@ -58,11 +58,7 @@ export function addFeature(names: string[], load: () => Promise<Feature>): () =>
 
 function startFeature(feature: Feature): void {
   addPageActions(feature);
-  try {
-    feature.start?.();
-  } catch (error) {
-    recordError(error, 'start-feature');
-  }
+  void attempt('start-feature', () => feature.start?.());
 }
 
 /** Undefined when the app has no such action. */

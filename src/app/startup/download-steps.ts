@@ -1,7 +1,7 @@
 import { loadOfflineArchives } from '../../archives/archive-list';
 import { probeNativeArchives } from '../../archives/native-archive-store';
 import { timeBootPhase } from '../../core/boot-trace';
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import type { DownloadJobEvent } from '../../offline/downloads/download-job';
@@ -26,33 +26,28 @@ function onDownloadFailed({ error, quotaExceeded }: DownloadJobEvent & { type: '
   }
 }
 
-export async function followDownloads(): Promise<void> {
-  try {
+export const followDownloads = (): Promise<void> =>
+  attempt('follow-downloads', async () => {
     const { onDownloadJobEvent } = await import('../../offline/downloads/download-jobs');
     onDownloadJobEvent((event) => {
       if (event.type === 'done') onDownloadDone(event);
       if (event.type === 'error') onDownloadFailed(event);
     });
-  } catch (error) {
-    recordError(error, 'follow-downloads');
-  }
+  });
+
+async function findNativeArchives(): Promise<void> {
+  const probe = await timeBootPhase('probeNativeArchives', probeNativeArchives);
+  console.log(
+    probe.available
+      ? `[archives] native storage available (${formatBytes(probe.freeBytes)} free)`
+      : `[archives] native storage unavailable (${probe.reason}) — using OPFS`,
+  );
 }
 
 export async function resumeDownloads(): Promise<void> {
-  try {
-    const probe = await timeBootPhase('probeNativeArchives', probeNativeArchives);
-    console.log(
-      probe.available
-        ? `[archives] native storage available (${formatBytes(probe.freeBytes)} free)`
-        : `[archives] native storage unavailable (${probe.reason}) — using OPFS`,
-    );
-  } catch (error) {
-    recordError(error, 'probe-native-archives');
-  }
-  try {
+  await attempt('probe-native-archives', findNativeArchives);
+  await attempt('resume-downloads', async () => {
     const { resumeDownloadJobs } = await import('../../offline/downloads/download-jobs');
     resumeDownloadJobs();
-  } catch (error) {
-    recordError(error, 'resume-downloads');
-  }
+  });
 }

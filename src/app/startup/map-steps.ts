@@ -2,7 +2,7 @@ import { addProtocol } from 'maplibre-gl';
 import { registerPmtilesProtocol } from '../../archives/archive-reader';
 import { requestPersistentStorage } from '../../archives/storage-status';
 import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { wait } from '../../core/timing';
@@ -55,12 +55,8 @@ export function createMap(): void {
   setBootProgress(20, 'Preparing map…');
   timeBootPhaseSync('initLayers', initLayers);
   startMap();
-  loadProviderKeys().catch((error) => recordError(error, 'provider-keys'));
-  try {
-    createDesktopBell(notificationCenter);
-  } catch (error) {
-    recordError(error, 'window-chrome-init');
-  }
+  void attempt('provider-keys', loadProviderKeys);
+  void attempt('window-chrome-init', () => createDesktopBell(notificationCenter));
 }
 
 /** Without a network and without stored tiles the map never reports its first load: start-up waits 4 s at most. */

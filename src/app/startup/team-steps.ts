@@ -1,5 +1,5 @@
 import { APP_VERSION } from '../../core/app-version';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { settings } from '../../core/settings/settings';
 import { findTeamColor, teamColorHex } from '../../core/settings/team-colors';
 import { ensurePluginHost, initAccount, initExternalGnssHotplug, startCloudSync } from '../start-hooks';
@@ -14,16 +14,11 @@ import {
 } from '../team-hooks';
 
 export function restoreAccount(): void {
-  initAccount().catch((error) => recordError(error, 'account-restore'));
+  void attempt('account-restore', initAccount);
 }
 
 export async function joinTeam(): Promise<void> {
-  try {
-    const { teamCallbacks } = await import('./team-callbacks');
-    initTeamSync(teamCallbacks);
-  } catch (error) {
-    recordError(error, 'team-sync');
-  }
+  await attempt('team-sync', async () => initTeamSync((await import('./team-callbacks')).teamCallbacks));
   renderTeamSelect();
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
   restoreLastSyncSession();

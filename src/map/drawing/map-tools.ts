@@ -4,7 +4,7 @@
  */
 
 import type { AddLayerObject, Source, SourceSpecification } from 'maplibre-gl';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { moduleState } from '../../core/module-state';
 import { currentMap, type MapView } from '../map-view';
@@ -210,13 +210,7 @@ export async function startMapTools(tools: readonly MapTool[] = []): Promise<voi
   if (!map) return;
   const registry = createMapToolRegistry(map, appTopicBus);
   state.registry = registry;
-  for (const tool of tools) {
-    try {
-      await registry.activate(registry.register(tool));
-    } catch (error) {
-      recordError(error, 'map-tool');
-    }
-  }
+  for (const tool of tools) await attempt('map-tool', () => registry.activate(registry.register(tool)));
 }
 
 /** For the redraw after a change of the basemap. */

@@ -4,7 +4,7 @@
  */
 import type { ErrorEvent, VectorTileSource } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { currentMap } from '../map-view';
@@ -77,10 +77,7 @@ export function retryFailedTiles(): void {
     if (source?.url && !source.tiles) source.setUrl(source.url);
   }
   for (const [sourceId, tiles] of failed) {
-    try {
-      if (map.getSource(sourceId)) reloadTiles(map, sourceId, (address) => tiles.has(nameOf(address)));
-    } catch (error) {
-      recordError(error, 'tile-retry');
-    }
+    if (!map.getSource(sourceId)) continue;
+    void attempt('tile-retry', () => reloadTiles(map, sourceId, (address) => tiles.has(nameOf(address))));
   }
 }

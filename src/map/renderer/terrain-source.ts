@@ -1,7 +1,7 @@
 /** Where the map's elevation comes from: a saved archive that covers the view, else the public tile service. */
 import type { RasterDEMSourceSpecification } from 'maplibre-gl';
 import { findLocalDemArchive, resolveDemSource } from '../../archives/elevation-archives';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { services } from '../../core/services';
@@ -19,7 +19,7 @@ const state = moduleState(() => ({ source: null as TerrainSource | null }));
 async function findTerrainSource(): Promise<TerrainSource> {
   const bounds = getViewBounds();
   const archive = await findLocalDemArchive(bounds);
-  if (archive) await registerArchive(archive.id).catch((error) => recordError(error, 'archive-register'));
+  if (archive) await attempt('archive-register', () => registerArchive(archive.id));
   const { url, source, record } = await resolveDemSource({ preferLocal: true, bounds });
   if (source !== 'local' || !record) return { url, source: 'network' };
   return {

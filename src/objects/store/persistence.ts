@@ -1,5 +1,5 @@
 /** Keeps the map items, folders and search periods on the device. One save runs at a time. */
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { saveMakingRoom } from '../../core/storage/make-room';
@@ -120,13 +120,7 @@ async function saveItems(): Promise<boolean> {
     state.hasAskedToKeep = true;
     void askToKeepData();
   }
-  for (const tell of [nudgeCloudSync, tellPluginsOfItems]) {
-    try {
-      tell();
-    } catch (error) {
-      recordError(error, 'after-map-save');
-    }
-  }
+  for (const tell of [nudgeCloudSync, tellPluginsOfItems]) void attempt('after-map-save', tell);
   return true;
 }
 

@@ -3,7 +3,7 @@
 import { loadOfflineArchives } from '../../archives/archive-list';
 import type { ArchiveBounds, ArchiveRecord } from '../../archives/archive-record';
 import { countTiles, latToTileY, lonToTileX } from '../../archives/tile-maths';
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
@@ -146,7 +146,7 @@ async function saveTerrain({ name, bounds, tag, downloading, saved }: TerrainSav
     };
     const record = await downloadDemArchive({ name, ...bounds, ...zooms, onProgress });
     reportSaved(record, saved);
-    await useSavedTerrain().catch((error) => recordError(error, 'terrain-source'));
+    await attempt('terrain-source', useSavedTerrain);
   } catch (error) {
     console.error(`${tag} save failed`, error);
     recordError(error, 'terrain-save');

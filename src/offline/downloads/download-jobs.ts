@@ -8,7 +8,7 @@ import { deleteArchive, findArchive } from '../../archives/archive-list';
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { downloadJobStore } from '../../archives/offline-stores';
 import { toStorageFullError } from '../../archives/storage-full-error';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
@@ -100,15 +100,12 @@ export async function queueDownloadJob(request: DownloadRequest): Promise<string
 export const resumeDownloadJobs = (): void => void pumpDownloadJobs();
 
 /** Runs every job that waits. Another call waits for its turn, and finds what came in meanwhile. */
-async function pumpDownloadJobs(): Promise<void> {
-  try {
-    await navigator.locks.request('quarlith-downloads', async () => {
+const pumpDownloadJobs = (): Promise<void> =>
+  attempt('download-queue', () =>
+    navigator.locks.request('quarlith-downloads', async () => {
       for (let job = await firstPendingJob(); job; job = await firstPendingJob()) await runDownloadJob(job);
-    });
-  } catch (error) {
-    recordError(error, 'download-queue');
-  }
-}
+    }),
+  );
 
 /** The one that is running or will be next. To the holder of the lock, one that is marked as running was cut off. */
 export const firstPendingJob = async (): Promise<DownloadJob | undefined> =>

@@ -6,7 +6,7 @@ import type { ArchiveRecord } from '../../archives/archive-record';
 import type { PmtilesProgress, TileResult } from '../../archives/pmtiles-writer';
 import { isQuotaError } from '../../archives/storage-full-error';
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { isOnline } from '../../core/network';
 import { askToKeepData } from '../../ui/data-notice';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
@@ -54,12 +54,8 @@ export async function runDownload(job: DownloadJob, stop: AbortSignal, report: R
 
 /** A full storage may be full of what earlier downloads left. */
 async function makeRoom(): Promise<void> {
-  try {
-    await sweepOrphanArchiveFiles();
-    await sweepOrphanDownloadCaches();
-  } catch (error) {
-    recordError(error, 'sweep-before-download', 'warn'); // the download can do without
-  }
+  await attempt('sweep-before-download', sweepOrphanArchiveFiles, 'warn');
+  await attempt('sweep-before-download', sweepOrphanDownloadCaches, 'warn');
 }
 
 function limitReports(report: RunReport): RunReport {

@@ -1,14 +1,14 @@
 /** Follows what other tabs do with the saved maps. */
 import { onChangeInOtherTab } from '../../archives/archive-changes';
 import { areArchivesReadable, loadOfflineArchives, offlineArchives } from '../../archives/archive-list';
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { showToast } from '../../ui/toasts';
 import { releaseArchive, renewTerrain } from './remove-archive';
 
 export function followOtherTabs(): void {
-  onChangeInOtherTab(() => void catchUp().catch((error) => recordError(error, 'archives-other-tab')));
+  onChangeInOtherTab(() => attempt('archives-other-tab', catchUp));
 }
 
 async function catchUp(): Promise<void> {

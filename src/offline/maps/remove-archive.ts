@@ -1,6 +1,6 @@
 import { deleteArchive, loadOfflineArchives } from '../../archives/archive-list';
 import { forgetMountedArchive } from '../../archives/archive-reader';
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
@@ -30,7 +30,7 @@ export async function removeOfflineArchive(id: string): Promise<void> {
     showToast(message, { type: 'error', duration: 8000 });
   }
   await loadOfflineArchives();
-  await renewTerrain(id).catch((error) => recordError(error, 'terrain-source'));
+  await attempt('terrain-source', () => renewTerrain(id));
 }
 
 /** Takes the archive off the map and closes it. */

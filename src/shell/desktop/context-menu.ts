@@ -1,5 +1,5 @@
 /** The menu that a right-click on the map opens in the desktop workspace: what can be done at that point. */
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
@@ -163,13 +163,7 @@ const menuButton = ({ label, glyph, column, row, action, onClick }: ButtonParts)
 
 function runExtra(extra: MapMenuExtra, { lat, lng }: LatLng): void {
   closeDesktopContextMenu();
-  setTimeout(async () => {
-    try {
-      await extra.run(lat, lng);
-    } catch (error) {
-      recordError(error, 'map-menu-extra');
-    }
-  });
+  setTimeout(() => void attempt('map-menu-extra', () => extra.run(lat, lng)));
 }
 
 /** Beside the pointer, on its other side where the window ends, and always inside the window. */

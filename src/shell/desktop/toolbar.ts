@@ -1,5 +1,5 @@
 /** The tools at the right edge of the desktop workspace. */
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { activeTool } from '../../objects/drawing/tool-state';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
@@ -64,13 +64,9 @@ function toolButton(item: ToolbarItem, isOn: boolean): TemplateResult {
 }
 
 function pluginButton(tool: PluginToolbarTool): TemplateResult {
-  const run = async (): Promise<void> => {
+  const run = (): void => {
     closeFlyout();
-    try {
-      await tool.run();
-    } catch (error) {
-      recordError(error, 'plugin-tool');
-    }
+    void attempt('plugin-tool', () => tool.run());
   };
   return html`
     <button type="button" class=${`dsk-btn ${tool.checked ? 'active' : ''}`} data-tip=${tool.tooltip || tool.label}
