@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { clearUnsaved, markUnsaved, showUnsavedMark } from '../core/storage/unsaved';
+import { answerDialog } from '../testing/dialogs';
 import { eventually } from '../testing/eventually';
 import { qConfirm } from './dialogs';
 import { addPageActions } from './page-actions';
@@ -14,11 +15,7 @@ test('the mark stays until everything is saved, tells why, and lets the user try
   clearUnsaved('settings');
   const mark = document.getElementById('qUnsavedMark');
   mark?.click();
-  const ok = await eventually(
-    () => document.querySelector<HTMLElement>('#qDlgBackdrop [data-act="ok"]') ?? expect.fail(),
-  );
-  expect(document.getElementById('qDlgBackdrop')?.textContent).toContain('The items are not saved');
-  ok.click();
+  await answerDialog('ok', 'The items are not saved');
   await eventually(() => expect(retry).toHaveBeenCalledOnce());
   clearUnsaved('items');
   expect(mark?.isConnected).toBe(false);

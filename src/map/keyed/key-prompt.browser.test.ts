@@ -1,17 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { promptMapKey } from './key-prompt';
 import { renderMapKeyRows } from './key-rows';
 import { getProviderKey, setProviderKey } from './provider-keys';
-
-const press = async (action: string) =>
-  (
-    await eventually(() => {
-      const button = document.querySelector<HTMLElement>(`#qDlgBackdrop.open [data-act=${action}]`);
-      if (!button) throw new Error('no dialog yet');
-      return button;
-    })
-  ).click();
 
 async function answerPrompt(text: string): Promise<void> {
   const field = await eventually(() => {
@@ -21,7 +13,7 @@ async function answerPrompt(text: string): Promise<void> {
   });
   expect([field.type, field.value]).toEqual(['password', 'old']);
   field.value = text;
-  await press('ok');
+  await answerDialog('ok');
 }
 
 beforeEach(async () => {
@@ -51,8 +43,7 @@ test.each([
   vi.stubGlobal('fetch', async () => new Response(null, { status: 401 }));
   const saved = promptMapKey('os');
   await answerPrompt('new');
-  await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('(HTTP 401).'));
-  await press(button);
+  await answerDialog(button, '(HTTP 401).');
   expect(await saved).toBe(isSaved);
   expect(getProviderKey('os')).toBe(key);
 });

@@ -6,6 +6,7 @@ import { handleMapClick } from '../../map/input/map-click';
 import { activeTool as activeToolHook, handleToolMapClick as toolClickHook } from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { createMapView } from '../../map/start/map-creation';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
@@ -238,9 +239,8 @@ test('another tool starts only after the user has given up the unsaved strokes',
     armTool('freedraw', { freehandStrokes: [[pointAt(...a), pointAt(...b)]] });
     const starting = startAdd('line');
     const leaving = leaveDrawingTool(); // asked twice, answered once
-    await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')).not.toBeNull());
     expect(sketch.freehandStrokes).toHaveLength(1);
-    pressButton(reply);
+    await answerDialog(reply);
     await starting;
     expect(await leaving).toBe(reply === 'Discard');
     expect([activeTool(), sketch.freehandStrokes.length]).toEqual([tool, strokes]);

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { answerDialog } from '../../testing/dialogs';
+import { eventually } from '../../testing/eventually';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
@@ -26,19 +28,19 @@ const { openObjPanel, deleteAllObjects, bulkOpPeriod, deleteFolderById, addOpPer
 
 /** Reads the question that is open, and answers it. */
 async function answer(button: 'ok' | 'cancel', text?: string): Promise<string> {
-  const box = await vi.waitUntil(() => element('#qDlgBackdrop.open .q-dlg'));
+  const box = await eventually(() => element('#qDlgBackdrop.open .q-dlg') ?? expect.fail());
   const input = box.querySelector('input');
   if (input && text !== undefined) input.value = text;
   const question = box.querySelector('.q-dlg-msg')?.textContent ?? '';
-  box.querySelector<HTMLElement>(`[data-act=${button}]`)?.click();
-  await Promise.resolve();
+  await answerDialog(button);
   return question;
 }
 
 async function choose(label: string): Promise<string> {
-  const box = await vi.waitUntil(() => element('#qChooserBackdrop.open .q-dlg'));
-  [...box.querySelectorAll('button')].find((button) => button.textContent?.trim() === label)?.click();
-  return box.querySelector('.q-dlg-msg')?.textContent ?? '';
+  const box = await eventually(() => element('#qChooserBackdrop.open .q-dlg') ?? expect.fail());
+  const question = box.querySelector('.q-dlg-msg')?.textContent ?? '';
+  await answerDialog(label);
+  return question;
 }
 
 addPageActions(list);
@@ -99,7 +101,7 @@ test('an item is deleted from its menu, the focus goes to the next row, and undo
   expect(element('#objPanel')?.className).toContain('open');
 
   await userEvent.keyboard('{Enter}{End}{Enter}');
-  await vi.waitUntil(() => names().length === 2);
+  await eventually(() => expect(names()).toHaveLength(2));
   expect(document.activeElement?.closest('.obj-row')?.textContent).toContain('Three');
   await quarlUndo();
   expect(mapObjects().map(({ name }) => name)).toEqual(['One', 'Two', 'Three']);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { answerDialog } from '../../testing/dialogs';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { haversineDistance } from '../../core/geo/great-circle';
@@ -144,7 +145,7 @@ test.each([true, false])('Clear Map answered with %s', async (isSure) => {
   createMapObject({ type: 'clue', latlng });
   find('#drawer').classList.add('open');
   const clearing = confirmClearMap();
-  find(`.open [data-act=${isSure ? 'ok' : 'cancel'}]`).click();
+  await answerDialog(isSure ? 'ok' : 'cancel');
   await clearing;
   expect(mapObjects()).toHaveLength(isSure ? 0 : 2);
   expect(sent).toHaveBeenCalledTimes(isSure ? 2 : 0);
@@ -192,8 +193,7 @@ test('Transform in the list waits until the user has given up the unsaved stroke
   ] as const) {
     armTool('freedraw', { freehandStrokes: [[latlng, { lat: 46.6, lng: 8 }]] });
     runObjectAction(item.id, 'transform');
-    await expect.poll(() => find(`.open [data-act=${reply}]`)).not.toBeNull();
-    find(`.open [data-act=${reply}]`).click();
+    await answerDialog(reply);
     await expect.poll(() => [isMovingMarker(), map.dragPan.isEnabled()]).toEqual([isMoving, isMoving]);
   }
   finishMarkerMove(false);

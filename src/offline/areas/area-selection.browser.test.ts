@@ -4,6 +4,7 @@ import { downloadJobStore } from '../../archives/offline-stores';
 import type { MapView } from '../../map/map-view';
 import { makeBaseCurrent } from '../../map/picker/basemap-switch';
 import { armTool } from '../../objects/drawing/tool-control';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
@@ -115,8 +116,7 @@ test('a download from before the page was loaded is shown, and can be stopped', 
   await eventually(() => expect(text('areaDownloadProgress')).toBe('Downloading 40 / 500 tiles…'));
   expect(text('areaSelectCancelBtn')).toBe('Stop download');
   const stopped = cancelActiveDownload();
-  await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')).not.toBeNull());
-  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  await answerDialog('ok');
   await stopped;
   expect([text('areaDownloadProgress'), text('areaSelectCancelBtn')]).toEqual(['Canceled', 'Cancel']);
   expect(await downloadJobStore.keys()).toEqual([]);
@@ -128,8 +128,7 @@ test('a download without any tile says so, and the box is still there for anothe
   await startAreaSelect();
   element<HTMLInputElement>('areaMaxZ').value = '3';
   const done = areas.confirmAreaDownload();
-  await eventually(() => expect(document.querySelector('#qDlgBackdrop.open')?.textContent).toContain('Zoom: 0–3'));
-  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  await answerDialog('ok', 'Zoom: 0–3');
   await done;
   expect(text('areaSelectCancelBtn')).toBe('Stop download');
   await eventually(() =>

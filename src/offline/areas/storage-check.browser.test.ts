@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
-import { eventually } from '../../testing/eventually';
+import { answerDialog } from '../../testing/dialogs';
 import { recordSavedTile, recordTileUse } from '../tiles/tile-use-index';
 import { checkStorageBeforeDownload } from './storage-check';
 
@@ -17,7 +17,6 @@ beforeEach(() => {
 afterEach(() => document.getElementById('qDlgBackdrop')?.remove());
 
 const free = (megabytes: number) => ({ quota: 2000 * mb, usage: (2000 - megabytes) * mb });
-const dialogText = () => document.querySelector('#qDlgBackdrop.open')?.textContent ?? '';
 
 test('a download that leaves a tenth of the free storage starts without a question', async () => {
   readings = [free(1112)];
@@ -29,19 +28,16 @@ test('a download that leaves a tenth of the free storage starts without a questi
 test('with less room the user decides', async () => {
   readings = [free(1100)];
   const answer = checkStorageBeforeDownload(1000 * mb, 'This area');
-  await eventually(() => expect(dialogText()).toContain('Low on storage'));
-  expect(dialogText()).toContain(
+  expect(await answerDialog('ok', 'Low on storage')).toContain(
     'This area needs about 1000.0 MB. This device has 1.07 GB of app storage left (900.0 MB of 1.95 GB used).',
   );
-  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
   expect(await answer).toBe(true);
 });
 
 test('what could never fit is refused', async () => {
   readings = [free(1100)];
   const answer = checkStorageBeforeDownload(3000 * mb, 'This area');
-  await eventually(() => expect(dialogText()).toContain('Even with nothing else stored it would not fit.'));
-  document.querySelector<HTMLElement>('[data-act="ok"]')?.click();
+  await answerDialog('ok', 'Even with nothing else stored it would not fit.');
   expect(await answer).toBe(false);
 });
 
@@ -59,10 +55,7 @@ test.each([
   vi.mocked(navigator.storage.estimate).mockImplementation(async () => free((await isSeenThere()) ? 600 : 600 + seen));
 
   const answer = checkStorageBeforeDownload(1000 * mb, 'This area');
-  if (seen === 400) {
-    await eventually(() => expect(dialogText()).toContain('Low on storage'));
-    document.querySelector<HTMLElement>('[data-act="cancel"]')?.click();
-  }
+  if (seen === 400) await answerDialog('cancel', 'Low on storage');
   expect(await answer).toBe(seen === 600);
   expect((await cache.keys()).map(({ url }) => url)).toEqual(kept.map(urlOf));
 });

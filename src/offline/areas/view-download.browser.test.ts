@@ -4,14 +4,12 @@ import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
 import { makeBounds } from '../../map/lat-lng-bounds';
 import { type MapView, setCurrentMap } from '../../map/map-view';
-import { eventually } from '../../testing/eventually';
+import { answerDialog } from '../../testing/dialogs';
 import { enforceBudget } from '../tiles/tile-budget';
 import { downloadCurrentArea } from './view-download';
 
 const fetchTile = vi.fn<typeof fetch>();
 const message = () => document.getElementById('qStatusBanner')?.textContent;
-const dialog = () => document.querySelector<HTMLElement>('#qDlgBackdrop.open');
-const press = (action: string) => dialog()?.querySelector<HTMLElement>(`[data-act="${action}"]`)?.click();
 
 function showView(size: number): void {
   setCurrentMap({ getZoom: () => 12, getBounds: () => makeBounds(46, 8, 46 + size, 8 + size) } as unknown as MapView);
@@ -84,8 +82,7 @@ test('closing the card stops after the tiles under way', async () => {
 test('a large view is saved only when the user agrees', async () => {
   showView(1);
   const download = downloadCurrentArea();
-  await eventually(() => expect(dialog()?.textContent).toMatch(/Download [\d,]+ tiles for 1 layer/));
-  press('cancel');
+  expect(await answerDialog('cancel')).toMatch(/Download [\d,]+ tiles for 1 layer/);
   await download;
   expect(fetchTile).not.toHaveBeenCalled();
 });
@@ -93,7 +90,6 @@ test('a large view is saved only when the user agrees', async () => {
 test('a basemap that may only be streamed says so', async () => {
   setCurrentBase('googleSatellite');
   const download = downloadCurrentArea();
-  await eventually(() => expect(dialog()?.textContent).toContain('Google imagery streams online only'));
-  press('cancel');
+  await answerDialog('cancel', 'Google imagery streams online only');
   await download;
 });

@@ -1,5 +1,6 @@
 import { addProtocol } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { answerDialog } from '../../testing/dialogs';
 import '../../app/design/controls.css';
 import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-files';
 import { getArchive, loadOfflineArchives, offlineArchives, renderOfflineArchives } from '../../archives/archive-list';
@@ -32,10 +33,6 @@ import { useOfflineArchive } from './use-archive';
 const find = <Found extends HTMLElement>(selector: string) => document.querySelector(selector) as Found;
 const textOf = (selector: string) => find(selector)?.textContent?.trim().replace(/\s+/g, ' ');
 const names = (list: string) => [...document.querySelectorAll(`${list} .archive-name`)].map((name) => name.textContent);
-const press = async (label: string) => {
-  const findButton = () => [...document.querySelectorAll<HTMLElement>('.q-dlg button')].find((b) => textIs(b, label));
-  (await eventually(() => findButton() ?? Promise.reject(new Error(`no button ${label}`)))).click();
-};
 const textIs = (element: HTMLElement, text: string) => element.textContent?.trim() === text;
 
 /** An area of the Alps at zooms 6 to 8, with a picture for each tile. */
@@ -81,7 +78,7 @@ test('a saved map is listed wherever maps are chosen or kept, and a new name sho
 
   const renaming = mapDataRename(id);
   find<HTMLInputElement>('#qDlgInput').value = ' <b>North</b> ';
-  await press('Rename');
+  await answerDialog('Rename');
   await renaming;
   expect([names('#mapDataList'), names('#archiveList')]).toEqual([['<b>North</b>'], ['<b>North</b>']]);
   expect(textOf('#baseLayerSelect [data-archives]')).toBe('<b>North</b> · raster');
@@ -123,11 +120,11 @@ test('a map without its file leaves the basemap as it is, and its check says wha
   const { id, fileName } = await saveMap('Ridge');
   await (await archiveFolder()).removeEntry(fileName);
   const opening = useOfflineArchive(id);
-  await press('Check it');
+  await answerDialog('Check it');
   await eventually(() => expect(textOf('.q-dlg-title')).toBe('Saved map cannot be read'));
   expect(textOf('.q-dlg-report')).toContain('✗ FAILED at "stat"');
   expect(getErrorLog().some(({ where, kind }) => where === 'archive-check' && kind === 'error')).toBe(true);
-  await press('Close');
+  await answerDialog('Close');
   await opening;
   expect(currentBaseKey()).toBe('osm');
   expect(find<HTMLSelectElement>('#baseLayerSelect').value).toBe('osm');
@@ -140,7 +137,7 @@ test('the map lets go of an archive before it is deleted, as basemap and as over
   isOverlayOnMap.connect((key) => !turnedOff.includes(key));
   stackToggleOff.connect((key) => void turnedOff.push(key));
   const removing = removeOfflineArchive(id);
-  await press('Remove');
+  await answerDialog('Remove');
   await removing;
   expect([currentBaseKey(), turnedOff, offlineArchives()]).toEqual(['osm', [`archive:${id}`], []]);
   expect(document.querySelector('#baseLayerSelect [data-archives]')).toBeNull();
@@ -164,7 +161,7 @@ test('the relief finds another source when its archive is deleted', async () => 
   await refreshTerrainSource();
   expect(terrainDemSource().url).toBe(`pmtiles://${fileName}`);
   const removing = removeOfflineArchive(id);
-  await press('Remove');
+  await answerDialog('Remove');
   await removing;
   expect(terrainDemSource().url).toBe(services.elevationTiles);
 });
@@ -172,7 +169,7 @@ test('the relief finds another source when its archive is deleted', async () => 
 test('an MBTiles file that there is no room to convert is not begun without asking', async () => {
   vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ quota: 1000, usage: 900 });
   const importing = importArchiveFile(new File(['x'.repeat(300)], 'large.mbtiles'));
-  await press('Cancel');
+  await answerDialog('Cancel');
   await importing;
   expect(textOf('#archiveImportStatus')).toBe('');
 });
@@ -181,7 +178,7 @@ test('a deletion that fails is told, and the map stays in the list', async () =>
   const { id } = await saveMap('Ridge');
   vi.spyOn(archiveStore, 'removeItem').mockRejectedValue(new Error('disk error'));
   const removing = removeOfflineArchive(id);
-  await press('Remove');
+  await answerDialog('Remove');
   await removing;
   expect(textOf('#qStatusBanner')).toBe('The offline map could not be removed: disk error');
   expect(names('#archiveList')).toEqual(['Ridge']);
@@ -212,7 +209,7 @@ test('on a device with storage of its own, the maps in the browser are offered t
   await eventually(() => expect(textOf('#mapDataMigrate')).toMatch(/^1 map is still stored inside the app's browser/));
   expect(textOf('#mapDataList')).toContain('in app storage');
   find('#mapDataMigrateBtn').click();
-  await press('Move');
+  await answerDialog('Move');
   await eventually(() => expect(find('#mapDataMigrate').hidden).toBe(true));
   expect((await getArchive(id)).storage).toBe('native');
   expect(textOf('#mapDataList')).not.toContain('in app storage');
@@ -245,7 +242,7 @@ test('a link is downloaded into the saved maps, named after its file', async () 
   expect(request).not.toHaveBeenCalled();
   expect(await download(' https://maps.test/x/alps.pmtiles?v=2#a ')).toMatch(/^✓ Imported "alps" · \S+ KB$/);
   const unknown = download('https://maps.test/folder/');
-  await press('Try anyway');
+  await answerDialog('Try anyway');
   expect(await unknown).toContain('"map"');
   expect(names('#archiveList')).toEqual(['alps', 'map']);
 });

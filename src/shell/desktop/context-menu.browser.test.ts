@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { answerDialog } from '../../testing/dialogs';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import '../../app/desktop-layout.css';
@@ -98,8 +99,7 @@ test('an unsaved sketch is asked about, and to keep drawing is to leave the acti
   sketch.freehandStrokes.push([point, { lat: 46.6, lng: 8 }]);
   for (const action of ['marker', 'line']) {
     runContextAction(action, point.lat, point.lng);
-    await expect.poll(() => document.querySelector<HTMLElement>('.open [data-act=ok]')?.textContent).toContain('Keep');
-    document.querySelector<HTMLElement>('.open [data-act=ok]')?.click();
+    await answerDialog('Keep drawing');
     await new Promise((resolve) => setTimeout(resolve));
     expect(activeTool()).toBe('freedraw');
     expect(sketch.freehandStrokes).toHaveLength(1);
