@@ -141,8 +141,6 @@ export const createTileLayer = (url: string, options?: Partial<TileLayerOptions>
     { _url: url, _listeners: {} },
   );
 
-export const makeTileLayer = createTileLayer;
-
 export function createGeoJsonOverlay(options?: Partial<GeoJsonOverlayOptions>): GeoJsonOverlay {
   const base = createLayerObject<GeoJsonOverlayOptions>({ opacity: 1, ...options });
   const overlay: GeoJsonOverlay = Object.assign(base, {
@@ -187,4 +185,7 @@ export function createArcgisServiceLayer(
   });
 }
 
+// Names that plugins and the native shells use
+
+export const makeTileLayer = createTileLayer;
 export const makeArcgisDynamicLayer = createArcgisServiceLayer;

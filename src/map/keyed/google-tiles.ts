@@ -14,15 +14,6 @@ import {
 import { fetchProviderTile, isTransient, mayNotify, noteFailure } from './provider-requests';
 import type { GoogleMapType } from './provider-table';
 
-export {
-  createGoogleSession,
-  GoogleKeyMissingError,
-  GoogleKeyRejectedError,
-  GoogleNetworkError,
-  GoogleTilesError,
-  getGoogleSession,
-} from './google-sessions';
-
 type GoogleTile = { type: GoogleMapType; z: number; x: number; y: number };
 
 export function parseGoogleTileUrl(url: string): GoogleTile | null {
@@ -110,3 +101,14 @@ export function noteGoogleTileFailure(error: unknown): void {
     showToast(translateText('Google imagery: {v}', { v }), { type: 'warn' });
   }
 }
+
+// Names that plugins and the native shells use
+
+export {
+  createGoogleSession,
+  GoogleKeyMissingError,
+  GoogleKeyRejectedError,
+  GoogleNetworkError,
+  GoogleTilesError,
+  getGoogleSession,
+} from './google-sessions';

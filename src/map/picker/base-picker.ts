@@ -136,6 +136,8 @@ export async function pickBaseLayer(key: string): Promise<void> {
   }
 }
 
+// Names that plugins and the native shells use
+
 export function selectBasemap(key: string): Promise<void> {
   state.mode = 'switch';
   return pickBaseLayer(key);
