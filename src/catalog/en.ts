@@ -662,6 +662,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Moved to folder",
   "Moved to {name}",
   "Moving \"{name}\" — {fmt} of {fmt2}",
+  "My Maps",
   { key: "ui.my_own_tak_server", text: "Custom TAK Server" },
   { one: "{n} could not be moved and is untouched.", other: "{n} could not be moved and are untouched." },
   { one: "{n} map", other: "{n} maps" },

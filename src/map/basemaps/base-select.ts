@@ -20,6 +20,7 @@ const translatedGroupNames = new Set<string>([
   markForTranslation('aeronautical'),
   markForTranslation('water & bathymetric'),
   markForTranslation('streets & general'),
+  markForTranslation('My Maps'),
 ]);
 
 /** "Raster — imagery (satellite / aerial)" is called "imagery", "VersaTiles — vector, no key" "VersaTiles". */
@@ -35,7 +36,8 @@ const optionLabel = ({ text, value }: HTMLOptionElement): string =>
 
 export function listBaseGroups(): BaseGroup[] {
   return [...(findSelect()?.querySelectorAll('optgroup') ?? [])].map((group) => {
-    const name = baseGroupName(group.label);
+    // Messages after a download name it so.
+    const name = 'archives' in group.dataset ? 'My Maps' : baseGroupName(group.label);
     return {
       name: translatedGroupNames.has(name) ? translateText(name) : name,
       options: [...group.querySelectorAll('option')]
