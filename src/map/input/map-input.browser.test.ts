@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../core/settings/settings';
+import { answerDialog } from '../../testing/dialogs';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { qAlert } from '../../ui/dialogs';
+import { addPageActions } from '../../ui/page-actions';
 import * as features from '../map-hooks';
 import type { MapView } from '../map-view';
 import { installMapReadouts } from '../readouts/map-readouts';
@@ -92,6 +95,7 @@ test('the view is saved once it rests, beyond the date line as well', () => {
 });
 
 test('the corner shows zoom, scale and credits, and follows the map', async () => {
+  addPageActions({ qAlert });
   installMapReadouts();
   installMapReadouts();
   const corner = map.getContainer().querySelector('.maplibregl-ctrl-bottom-left');
@@ -99,7 +103,7 @@ test('the corner shows zoom, scale and credits, and follows the map', async () =
   expect(corner?.children).toHaveLength(3);
   expect([zoom?.id, credits?.id, credits?.textContent]).toEqual(['sbZoom', 'mapAttrib', 'OpenStreetMap']);
   (credits as HTMLElement).click();
-  expect(document.querySelector('#qDlgBackdrop .q-dlg-msg')?.textContent).toBe('© OpenStreetMap contributors');
+  await answerDialog('ok', '© OpenStreetMap contributors');
 
   const labels = () => [...(scale?.querySelectorAll('text') ?? [])].map((label) => label.textContent);
   map.jumpTo({ center: [0, 0], zoom: 0 });
