@@ -41,6 +41,8 @@ const state = moduleState(() => ({
   waiting: new Map<string, ItemsEntry>(),
   /** The keys of this page's entries in the small database. */
   parted: new Set<string>(),
+  /** Whether that database has refused the last entry. */
+  refusal: Promise.resolve(false),
 }));
 
 /** To be called after each change of items, folders and periods, and before it is saved. */
@@ -85,7 +87,10 @@ function writeTwice(key: string, entry: ItemsEntry): void {
   const text = isSmall ? JSON.stringify(entry) : '';
   if (text && text.length < maxLength) writeLocalText(key, text);
   state.parted.add(key);
-  partingStore.setItem(key, entry).catch(() => {}); // the save reports it, if it fails as well
+  state.refusal = partingStore.setItem(key, entry).then(
+    () => false,
+    () => state.parted.has(key), // unless a save has been faster
+  );
 }
 
 const makeRecords = (entry: ItemsEntry): ItemsEntry => ({
@@ -97,6 +102,12 @@ const makeRecords = (entry: ItemsEntry): ItemsEntry => ({
 export function lastEntry(): number {
   writeEntry();
   return journal.last();
+}
+
+/** Resolves once the device has taken what was changed last, or refused it: before any save can tell. */
+export function isChangeRefused(): Promise<boolean> {
+  writeEntry();
+  return state.refusal;
 }
 
 /** For a page that may be closing. */

@@ -369,6 +369,22 @@ test('failing saves warn once until one succeeds, and only then others hear of t
   expect(await save()).toEqual([false, true]);
 });
 
+test('a change that the device refuses is marked before the save has failed, until it is stored', async () => {
+  await loadMapItems();
+  vi.spyOn(partingStore, 'setItem').mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
+  let endSave = (): void => {};
+  const room = new Promise<boolean>((resolve) => {
+    endSave = () => resolve(true);
+  });
+  makeRoom.connect(() => room);
+  failOneSave(new DOMException('full', 'QuotaExceededError'));
+  addMapObject({ name: 'a', ...at(1) });
+  await eventually(() => expect(unsavedMessages()).toHaveLength(1));
+  endSave();
+  expect(await persistMapItems()).toBe(true);
+  expect(unsavedMessages()).toEqual([]);
+});
+
 test('a full storage gets room from cached tiles before a save fails', async () => {
   const evict = vi.fn(async () => true);
   makeRoom.connect(evict);

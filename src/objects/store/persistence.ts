@@ -7,7 +7,7 @@ import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
 import { showToast } from '../../ui/toasts';
 import { nudgeCloudSync, tellPluginsOfItems } from './item-hooks';
-import { leaveChanges, noteChange } from './item-journal';
+import { isChangeRefused, leaveChanges, noteChange } from './item-journal';
 import { hasDamagedRecords, hasLeftChanges, putAside, readItems, writeItems } from './item-storage';
 import type { MapObject } from './map-object';
 import { announceChange, mapObjects, objectFolders, opPeriods } from './object-store';
@@ -82,13 +82,24 @@ function letMapDraw(): Promise<void> {
 
 /** False when the device could not store them; the user has been warned. Calls during a save share the next one. */
 export function persistMapItems(): Promise<boolean> {
-  state.next ??= letMapDraw().then(() =>
-    inTurn(() => {
+  state.next ??= letMapDraw().then(() => {
+    void markRefusedChange();
+    return inTurn(() => {
       state.next = undefined;
       return saveItems();
-    }),
-  );
+    });
+  });
   return state.next;
+}
+
+const fullStorageMessage = (): string =>
+  translateText(
+    '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
+  );
+
+/** A full disk takes seconds to refuse each write, and the save makes several. */
+async function markRefusedChange(): Promise<void> {
+  if (await isChangeRefused()) markUnsaved('items', fullStorageMessage(), persistMapItems);
 }
 
 async function saveItems(): Promise<boolean> {
@@ -108,11 +119,7 @@ async function saveItems(): Promise<boolean> {
   } catch (error) {
     console.error('[persist] save failed', error);
     recordError(error, 'save-map-items');
-    return reportUnsaved(
-      translateText(
-        '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
-      ),
-    );
+    return reportUnsaved(fullStorageMessage());
   }
   state.hasWarned = false;
   clearUnsaved('items');
