@@ -7,13 +7,13 @@ import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
 import { hasUnsavedStrokes, undoableSteps } from '../objects/drawing/tool-state';
 import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
+import { isForPage } from '../ui/page-keys';
 import {
   closeOtherSheets,
   coverPage,
   hideContextMenu,
   isDesktopLayout,
   isDialogOpen,
-  isPanelOpen,
   leaveSheetOver,
 } from '../ui/sheets';
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
@@ -57,8 +57,7 @@ function handleKey(event: KeyboardEvent): void {
     if (!leaveSheetOver()) leaveEverything();
     return;
   }
-  if (isPanelOpen('editDialog')) return;
-  if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
+  if (!isForPage(event)) return;
 
   const hasCommand = event.ctrlKey || event.metaKey;
   const isUndo = hasCommand && !event.shiftKey && event.key.toLowerCase() === 'z';

@@ -1,9 +1,14 @@
-/** The drawer, and what the page's buttons do with the map at once. */
+/** The drawer, the command palette, and what the page's buttons do with the map at once. */
 import { initDrawer } from './drawer';
+import { initSwipeToClose } from './swipe-to-close';
 
+export { closeCommandPalette, openCommandPalette } from './command-palette';
 export { closeDrawer, toggleDrawer } from './drawer';
 export { mapActionAt } from './map-action-at';
 // `persistMapFromDrawer` needs the saved maps and `dropMarkerAtGPS` the location: until then, their buttons are hidden.
 export { centerMapHere, copyCenterCoords, cycleCenter } from './quick-actions';
 
-export const start = initDrawer;
+export function start(): void {
+  initDrawer();
+  initSwipeToClose();
+}

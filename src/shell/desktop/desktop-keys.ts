@@ -1,7 +1,8 @@
 /** The keys of the desktop workspace, besides those of the whole page. */
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { runPageAction } from '../../ui/page-actions';
-import { isDesktopLayout, isDialogOpen } from '../../ui/sheets';
+import { isForPage } from '../../ui/page-keys';
+import { isDesktopLayout } from '../../ui/sheets';
 import { toggleRailEntry } from './rail';
 import { runToolbarItem } from './run-toolbar-item';
 import { focusSearch } from './search-box';
@@ -28,9 +29,7 @@ function findSingleKey(key: string): (() => unknown) | undefined {
 }
 
 export function desktopKeyHandler(event: KeyboardEvent): void {
-  if (!isDesktopLayout() || event.altKey || event.defaultPrevented || event.isComposing) return;
-  if (isDialogOpen() || document.querySelector('.ct-sheet--over.open')) return;
-  if (event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')) return;
+  if (!isDesktopLayout() || event.altKey || !isForPage(event)) return;
 
   const key = event.key.toLowerCase();
   const hasCommand = event.ctrlKey || event.metaKey;

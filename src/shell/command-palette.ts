@@ -1,0 +1,199 @@
+/** A list of the app's tools and panels that opens with Ctrl+K, is searched by typing and runs the chosen row. */
+import { translateText } from '../core/i18n/translation';
+import { moduleState } from '../core/module-state';
+import { startTrackRecording } from '../objects/store/item-hooks';
+import { draw, html, icon, nothing } from '../ui/markup';
+import { findPageAction, runPageAction } from '../ui/page-actions';
+import { pluginLaunchers } from './palette-hooks';
+import './command-palette.css';
+
+export type PaletteAction = {
+  label: string;
+  icon: string;
+  run: () => unknown;
+  /** The key that does the same. */
+  hint?: string;
+  /** Whether this build has what it runs. */
+  isAvailable: boolean;
+};
+
+const state = moduleState(() => ({
+  shown: [] as PaletteAction[],
+  active: 0,
+  focusedBefore: null as Element | null,
+}));
+
+/** `call` is a page action with its argument. */
+function row(label: string, iconName: string, call: string, hint?: string): PaletteAction {
+  const [action, ...args] = call.split(' ');
+  const isMissing = call === 'startAdd track' && !startTrackRecording.exists();
+  return {
+    label,
+    icon: iconName,
+    run: () => runPageAction(action, ...args),
+    hint,
+    isAvailable: !isMissing && findPageAction(action) !== undefined,
+  };
+}
+
+/** Made anew each time, in the language and with the plugins of the moment. */
+export const buildPaletteActions = (): PaletteAction[] => [
+  row(translateText('Search a place or coordinate'), 'search', 'toggleSearch', '/'),
+  row(translateText('Map Layers'), 'map_layers', 'openLayersPanel', 'L'),
+  row(translateText('Add marker'), 'marker', 'startAdd marker', '⇧M'),
+  row(translateText('Add line / route'), 'line', 'startAdd line', '⇧L'),
+  row(translateText('Add polygon / area'), 'polygon', 'startAdd polygon', '⇧P'),
+  row(translateText('Add highlight'), 'highlight', 'startAdd highlight'),
+  row(translateText('Add range ring'), 'range', 'startAdd range'),
+  row(translateText('Add buffer'), 'buffer', 'startAdd buffer'),
+  row(translateText('Bearing from current heading'), 'bearing', 'startBearingFromHeading'),
+  row(translateText('Share field location'), 'send', 'shareFieldLocation'),
+  row(translateText('Record GPS track'), 'track', 'startAdd track'),
+  row(translateText('Measure distance'), 'distance', 'measureDistance'),
+  row(translateText('Measure area'), 'area', 'measureArea'),
+  row(translateText('Elevation profile'), 'profile', 'measureProfile'),
+  row(translateText('Point info'), 'point_info', 'activatePointInfo'),
+  row(translateText('Map Items'), 'map_items', 'openObjPanel'),
+  row(translateText('Saved Maps'), 'save', 'openSavedMapsPanel'),
+  row(translateText('Map Data (offline)'), 'offline_tiles', 'openMapDataPanel'),
+  row(translateText('Download this area offline'), 'offline_tiles', 'startAreaSelect'),
+  row(translateText('Toggle 3D terrain'), 'terrain', 'toggle3D'),
+  row(translateText('Toggle 3D globe'), 'globe', 'toggleGlobe'),
+  row(translateText('Cycle night mode'), 'night_mode', 'cycleNightMode'),
+  row(translateText('Center on my location'), 'br_locate', 'toggleGPS'),
+  row(translateText('Import file'), 'import', 'importMap'),
+  row(translateText('Export GeoJSON'), 'export', 'exportMap'),
+  row(translateText('Export GPX'), 'export', 'exportGPX'),
+  row(translateText('Export KML'), 'export', 'exportKML'),
+  row(translateText('Print to PDF'), 'print', 'printToPDF'),
+  row(translateText('Gear / Pack list'), 'gear_pack', 'openGearPanel'),
+  row(translateText('Plugins'), 'extension', 'openPluginsPanel'),
+  ...pluginLaunchers().map(({ label, run }) => ({ label, icon: 'extension', run, isAvailable: true })),
+  row(translateText('Team Sync'), 'team', 'openTeamSyncPanel'),
+  row(translateText('Meshtastic radio'), 'perm_nearby', 'openMeshtasticRadio'),
+  row(translateText('Team Chat'), 'team', 'openTeamChatPanel'),
+  row(translateText('Settings'), 'settings', 'openSettings'),
+  row(translateText('Help & FAQ'), 'point_info', 'openHelp', '?'),
+  row(translateText('Send feedback'), 'send', 'sendFeedback'),
+];
+
+/** Whether the text has the letters of the query in their order, with others between them or not. */
+export function matchesQuery(text: string, query: string): boolean {
+  let from = 0;
+  for (const letter of query) {
+    const index = text.indexOf(letter, from);
+    if (index < 0) return false;
+    from = index + letter.length;
+  }
+  return true;
+}
+
+export function filterPalette(query: string): void {
+  const letters = query.toLowerCase().trim();
+  state.shown = buildPaletteActions().filter(
+    ({ label, isAvailable }) => isAvailable && matchesQuery(label.toLowerCase(), letters),
+  );
+  setPaletteActive(0);
+}
+
+export function setPaletteActive(index: number): void {
+  state.active = index;
+  const rows = state.shown.map(
+    (action, position) => html`
+      <div
+        id="cmdk-item-${position}"
+        class="cmdk-item ui-row ${position === index ? 'active' : ''}"
+        role="option"
+        aria-selected=${position === index}
+        @click=${() => runPaletteAction(position)}
+        @mousemove=${() => state.active === position || setPaletteActive(position)}
+      >
+        ${icon(action.icon)}<span class="ui-row-text">${action.label}</span>
+        ${action.hint ? html`<kbd class="cmdk-hint">${action.hint}</kbd>` : nothing}
+      </div>
+    `,
+  );
+  const isEmpty = rows.length === 0;
+  draw('cmdkList', html`${isEmpty ? html`<p class="cmdk-empty">${translateText('No matching action')}</p>` : rows}`);
+  document.getElementById('cmdkInput')?.setAttribute('aria-activedescendant', isEmpty ? '' : `cmdk-item-${index}`);
+}
+
+export function runPaletteAction(index: number): void {
+  const action = state.shown[index];
+  closeCommandPalette();
+  if (!action) return;
+  setTimeout(async () => {
+    try {
+      await action.run();
+    } catch (error) {
+      console.warn('[command palette]', error);
+    }
+  }, 60);
+}
+
+function handleKey(event: KeyboardEvent): void {
+  if (event.isComposing) return;
+  const { active, shown } = state;
+  if (event.key === 'Escape') {
+    closeCommandPalette(); // and the key goes on to the page, which closes its sheets
+  } else if (event.key === 'Enter') {
+    event.preventDefault();
+    if (!event.repeat) runPaletteAction(active);
+  } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+    event.preventDefault();
+    const next = event.key === 'ArrowDown' ? Math.min(active + 1, shown.length - 1) : active - 1;
+    setPaletteActive(Math.max(next, 0));
+    document.querySelector('.cmdk-item.active')?.scrollIntoView({ block: 'nearest' });
+  } else if (event.key === 'Tab') {
+    event.preventDefault(); // the field is the palette's only control
+  }
+}
+
+function createPalette(): HTMLElement {
+  const backdrop = Object.assign(document.createElement('div'), { id: 'cmdkBackdrop', className: 'q-dlg-backdrop' });
+  backdrop.addEventListener('click', ({ target }) => target === backdrop && closeCommandPalette());
+  backdrop.addEventListener('mousedown', (event) => {
+    if (!(event.target instanceof HTMLInputElement)) event.preventDefault(); // the field keeps the focus
+  });
+  document.body.append(backdrop);
+  return backdrop;
+}
+
+export function openCommandPalette(): void {
+  const backdrop = document.getElementById('cmdkBackdrop') ?? createPalette();
+  const hint = translateText('Search tools or actions…');
+  draw(
+    backdrop,
+    html`
+      <div id="cmdk" role="dialog" aria-modal="true" aria-label=${hint}>
+        <input
+          id="cmdkInput"
+          class="ui-field"
+          role="combobox"
+          aria-expanded="true"
+          aria-controls="cmdkList"
+          aria-label=${hint}
+          placeholder=${hint}
+          autocomplete="off"
+          spellcheck="false"
+          @input=${({ target }: Event) => filterPalette((target as HTMLInputElement).value)}
+          @keydown=${handleKey}
+        />
+        <div id="cmdkList" role="listbox" aria-label=${hint}></div>
+      </div>
+    `,
+  );
+  const input = document.getElementById('cmdkInput') as HTMLInputElement;
+  if (document.activeElement !== input) state.focusedBefore = document.activeElement;
+  for (const element of [backdrop, document.getElementById('cmdk')]) element?.classList.add('open');
+  input.value = '';
+  filterPalette('');
+  document.getElementById('cmdkList')?.scrollTo(0, 0);
+  input.focus();
+}
+
+export function closeCommandPalette(): void {
+  const hadFocus = document.activeElement?.id === 'cmdkInput';
+  for (const id of ['cmdkBackdrop', 'cmdk']) document.getElementById(id)?.classList.remove('open');
+  if (hadFocus && state.focusedBefore instanceof HTMLElement) state.focusedBefore.focus({ preventScroll: true });
+}

@@ -1,0 +1,26 @@
+/** The keys that find things: the command palette, the search, the help and the layers. */
+import { findPageAction, runPageAction } from '../ui/page-actions';
+import { isForPage } from '../ui/page-keys';
+import { isPanelOpen } from '../ui/sheets';
+
+const singleKeys = new Map([
+  ['/', 'toggleSearch'],
+  ['?', 'openHelp'],
+  ['l', 'openLayersPanel'],
+]);
+
+function findAction(event: KeyboardEvent): string | undefined {
+  if (!event.ctrlKey && !event.metaKey) return isForPage(event) ? singleKeys.get(event.key) : undefined;
+  if (event.key.toLowerCase() !== 'k') return undefined;
+  return isPanelOpen('cmdk') ? 'closeCommandPalette' : 'openCommandPalette';
+}
+
+/** They count from the start: the first press loads what it needs. */
+export function initShortcutKeys(): void {
+  document.addEventListener('keydown', (event) => {
+    const action = findAction(event);
+    if (!action || !findPageAction(action)) return;
+    event.preventDefault();
+    if (!event.repeat) void runPageAction(action);
+  });
+}

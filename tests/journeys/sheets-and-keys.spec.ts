@@ -1,0 +1,74 @@
+import { expect, type Page, test } from '@playwright/test';
+import { chooseTool, openApp } from './steps';
+
+/** A finger that goes down by `distance`, as the browser gets it from the screen. */
+async function drag(page: Page, start: { x: number; y: number }, distance: number, end = 'touchEnd'): Promise<void> {
+  const devTools = await page.context().newCDPSession(page);
+  const touch = (type: string, ...touchPoints: { x: number; y: number }[]) =>
+    devTools.send('Input.dispatchTouchEvent', { type: type as 'touchEnd', touchPoints });
+  await touch('touchStart', start);
+  for (let step = 1; step <= 10; step++) await touch('touchMove', { x: start.x, y: start.y + (distance * step) / 10 });
+  await touch(end);
+}
+
+/** Once the sheet has slid to its place. */
+async function middleOfHeader(page: Page, sheet: string): Promise<{ x: number; y: number }> {
+  await expect(page.locator(sheet)).toHaveCSS('transform', 'none');
+  const box = await page.locator(`${sheet} header`).boundingBox();
+  if (!box) throw new Error(`${sheet} is not on the screen`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('a sheet follows the finger and closes, and a list in it scrolls first', async ({ page }) => {
+    await openApp(page);
+    const drawer = page.locator('#drawer');
+    const list = page.locator('.drawer-body');
+    await page.locator('#btnMenu').tap();
+    const body = { x: 6, y: 200 };
+    await drag(page, await middleOfHeader(page, '#drawer'), 50);
+    await drag(page, await middleOfHeader(page, '#drawer'), 200, 'touchCancel');
+    await middleOfHeader(page, '#drawer');
+    await list.evaluate((element) => {
+      element.style.maxHeight = '300px'; // so that it scrolls, however few entries it has
+      element.scrollTop = 40;
+    });
+    await drag(page, body, 80);
+    await expect(drawer).toHaveClass('open');
+    await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
+
+    await drag(page, body, 80);
+    await expect(drawer).not.toHaveClass('open');
+  });
+
+  test('a drag or a tap on the header never throws away what was typed', async ({ page }) => {
+    await openApp(page);
+    await chooseTool(page, 'Marker');
+    const dialog = page.locator('#editDialog');
+    await page.locator('#edName').fill('Spring');
+    const header = await middleOfHeader(page, '#editDialog');
+    await page.touchscreen.tap(header.x, header.y);
+    await drag(page, header, 120);
+    await expect(dialog).toHaveClass(/open/);
+    await expect(page.locator('#edName')).toHaveValue('Spring');
+    await page.locator('#edName').fill('');
+    await drag(page, await middleOfHeader(page, '#editDialog'), 120);
+    await expect(dialog).not.toHaveClass(/open/);
+  });
+});
+
+test('Ctrl+K, three letters and Enter run a tool, also before the tools have loaded', async ({ page }) => {
+  await page.goto('/');
+  await page.keyboard.press('Control+k');
+  await expect(page.locator('#cmdkInput')).toBeFocused();
+  await page.keyboard.type('lay');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#layersPanel')).toBeVisible();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#layersPanel')).toBeHidden();
+  await page.keyboard.press('?');
+  await expect(page.locator('#helpPanel')).toBeVisible();
+});
