@@ -18,7 +18,7 @@ import * as shell from '../shell/feature';
 import * as settingsPanel from '../shell/settings-panel';
 import { showPageFrame } from '../testing/page-frame';
 import * as actions from '../ui/feature';
-import { addPageActions, bindControls } from '../ui/page-actions';
+import { addFeature, addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
 import { endMeasureTool } from './event-hooks';
@@ -156,6 +156,13 @@ test('Escape leaves the style editor without its changes, then the edit dialog, 
   expect(openPanels()).toEqual(['objPanel']);
   press('Escape');
   expect(openPanels()).toEqual([]);
+});
+
+test('Escape closes a panel whose own feature has not loaded yet', async () => {
+  addFeature(['closeMapDataPanel'], async () => ({ closeMapDataPanel: () => setPanelOpen('mapDataPanel', false) }));
+  setPanelOpen('mapDataPanel', true);
+  press('Escape');
+  await expect.poll(openPanels).toEqual([]);
 });
 
 test('a tool that fails to end does not keep the sheets open', () => {

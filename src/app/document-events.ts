@@ -19,6 +19,7 @@ import {
 import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
 
 const startAdd = pageAction<[kind: string]>('startAdd');
+const quarlUndo = pageAction('quarlUndo');
 const closeAddMenu = loadedAction('closeAddMenu');
 const closeDrawer = loadedAction('closeDrawer');
 const closeGpsActionsMenu = loadedAction('closeGpsActionsMenu');
@@ -78,7 +79,7 @@ function handleKey(event: KeyboardEvent): void {
 
 function removeLastStep(isUndo: boolean): void {
   if (undoableSteps().length > 0) loadedAction('_qToolUndo')();
-  else if (isUndo) loadedAction('quarlUndo')();
+  else if (isUndo) void quarlUndo();
 }
 
 /** Escape. Unsaved strokes are asked about first; otherwise every tool ends and every sheet closes, in this order. */

@@ -6,7 +6,7 @@
  * `aria-controls`, and `data-close` is the action that closes it.
  */
 import { moduleState } from '../core/module-state';
-import { loadedAction } from './page-actions';
+import { runPageAction } from './page-actions';
 import './sheets.css';
 
 /** What had the focus when a panel opened. */
@@ -62,8 +62,9 @@ function takeOpener(panel: Element): Element | null | undefined {
   return holder && !holder.classList.contains('open') ? takeOpener(holder) : opener;
 }
 
+/** The action's feature may still have to load: others open its panel as well. */
 const closePanelByAction = (panel: HTMLElement, ...args: unknown[]): void =>
-  loadedAction(panel.dataset.close ?? '')(...args);
+  void runPageAction(panel.dataset.close ?? '', ...args);
 
 /** The panels of which one is open at a time, but for those that lie over them. */
 const openSheets = () => document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)');

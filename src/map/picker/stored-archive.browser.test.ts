@@ -20,25 +20,34 @@ beforeEach(async () => {
 });
 afterEach(removeSmallMap);
 
-test('a start leaves out the saved map that the last start never drew, and says so', async () => {
-  vi.mocked(mountArchive).mockReturnValue(new Promise(() => {})); // as a map that stops the page
-  void openStoredArchive('archive:a1');
-  await eventually(() => expect(mountArchive).toHaveBeenCalledOnce());
+const noteKey = 'quarlith_opening_map';
 
+test('a start leaves out the saved map that the last start never drew, and says so', async () => {
+  localStorage.setItem(noteKey, 'archive:a1');
   await openStoredArchive('archive:a1');
-  expect(mountArchive).toHaveBeenCalledOnce();
+  expect(mountArchive).not.toHaveBeenCalled();
   expect([currentBaseKey(), settings.baseLayer]).toEqual([defaultBaseKey, defaultBaseKey]);
   expect(document.getElementById('qStatusBanner')?.textContent).toContain('"Ridge" is not shown');
 });
 
 test('a map that was drawn, or left before that, is opened again', async () => {
   const archive = { record, tileUrl: 'test-tiles://a1' } as Awaited<ReturnType<typeof mountArchive>>;
-  vi.mocked(mountArchive).mockResolvedValueOnce(archive);
+  vi.mocked(mountArchive).mockResolvedValue(archive);
   await openStoredArchive('archive:a1');
-  expect(localStorage.getItem('quarlith_opening_map')).toBeNull();
+  expect(localStorage.getItem(noteKey)).toBeNull();
 
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  void openStoredArchive('archive:a1');
+  const opening = openStoredArchive('archive:a1');
+  await eventually(() => expect(localStorage.getItem(noteKey)).toBe('archive:a1'));
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(localStorage.getItem('quarlith_opening_map')).toBeNull();
+  expect(localStorage.getItem(noteKey)).toBeNull();
+  await opening;
+});
+
+test('a map that another page is opening at this moment is opened here too', async () => {
+  await navigator.locks.request(noteKey, async () => {
+    localStorage.setItem(noteKey, 'archive:a1');
+    await openStoredArchive('archive:a1');
+  });
+  expect(currentBaseKey()).toBe('archive:a1');
 });

@@ -14,7 +14,11 @@ import { changeBaseLayer } from './basemap-switch';
 
 const noteKey = 'quarlith_opening_map';
 
-export async function openStoredArchive(key: string): Promise<void> {
+/** A note that another page has just written, as when the browser brings back two tabs, tells of no failure. */
+export const openStoredArchive = (key: string): Promise<void> =>
+  navigator.locks.request(noteKey, { ifAvailable: true }, (lock) => (lock ? openWithNote(key) : changeBaseLayer(key)));
+
+async function openWithNote(key: string): Promise<void> {
   if (readLocalText(noteKey) === key) return leaveOut(key);
   writeLocalText(noteKey, key);
   const leaving = new AbortController();

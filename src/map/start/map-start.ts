@@ -52,7 +52,6 @@ export function initMap(): void {
     noteFailedTile(event);
     console.error(event.error ?? event);
   });
-  map.whenReady(() => setTimeout(prefetchFirstView, 300));
   installMapReadouts();
   followOwnPosition();
 }
@@ -63,11 +62,6 @@ function scheduleResize(): void {
     currentMap()?.invalidateSize();
     renderCenterReadout();
   }, 80);
-}
-
-async function prefetchFirstView(): Promise<void> {
-  await prefetchViewportTiles(false);
-  setTimeout(() => prefetchViewportTiles(true), 3000);
 }
 
 async function restoreConnection(): Promise<void> {
