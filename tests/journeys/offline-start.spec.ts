@@ -50,8 +50,13 @@ test('without a network the map is where it was, with its names and the user’s
   await addMarker(page, 'Base camp');
   const readPlace = () =>
     page.evaluate('[..._quarlMap.getCenter().toArray(), _quarlMap.getZoom()].map((n) => n.toFixed(4))');
-  const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';
-  await expect.poll(() => page.evaluate(isPlaceStored)).toBe(true);
+  const readStoredPlace = () =>
+    page.evaluate(`(() => {
+      const { mapCenter, mapZoom } = JSON.parse(localStorage.quarlith_settings_mirror);
+      return [mapCenter?.lng, mapCenter?.lat, mapZoom].map((n) => n?.toFixed(4));
+    })()`);
+  // The map may still be moving to the marker.
+  await expect.poll(async () => String(await readStoredPlace()) === String(await readPlace())).toBe(true);
   const place = await readPlace();
 
   await context.setOffline(true);
