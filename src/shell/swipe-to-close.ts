@@ -38,7 +38,11 @@ export function attachSwipeToClose(sheet: HTMLElement): void {
   /** The click that follows a drag with the mouse is no tap. */
   let hasMoved = false;
 
-  const close = (): void => void runPageAction(sheet.dataset.swipe ?? sheet.dataset.close ?? '');
+  const close = (): void => {
+    const { swipe, close: usual = '' } = sheet.dataset;
+    const isFormOpen = sheet.querySelector('form:not([hidden])') !== null; // what was typed would be lost
+    if (swipe || !isFormOpen) void runPageAction(swipe ?? usual);
+  };
 
   const start = (event: PointerEvent): void => {
     const target = event.target as Element;

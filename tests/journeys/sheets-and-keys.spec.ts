@@ -56,6 +56,13 @@ test.describe('on a phone', () => {
     await page.locator('#edName').fill('');
     await drag(page, await middleOfHeader(page, '#editDialog'), 120);
     await expect(dialog).not.toHaveClass(/open/);
+
+    await page.evaluate('openGearPanel()');
+    await page.locator('#gearPanel [data-click=openGearAddForm]').first().tap();
+    const gearHeader = await middleOfHeader(page, '#gearPanel');
+    await page.touchscreen.tap(gearHeader.x, gearHeader.y);
+    await drag(page, gearHeader, 120);
+    await expect(page.locator('#gearForm')).toBeVisible();
   });
 });
 
