@@ -4,6 +4,19 @@ import { moduleState } from './module-state';
 
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
+/**
+ * Fails when the signal is aborted, whatever becomes of the work. The signal keeps nothing of work that has ended, as a
+ * race with one lasting promise would.
+ */
+export function untilStopped<Result>(work: Promise<Result>, stop: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const fail = (): void => reject(stop.reason);
+    if (stop.aborted) fail();
+    stop.addEventListener('abort', fail);
+    work.then(resolve, reject).finally(() => stop.removeEventListener('abort', fail));
+  });
+}
+
 /** Safari has no idle callbacks: there the work runs on the next turn. */
 function whenIdle(run: () => void, timeout: number): void {
   if (typeof globalThis.requestIdleCallback === 'function') requestIdleCallback(run, { timeout });

@@ -62,12 +62,3 @@ export async function followWork<Result>(
     for (const { line } of lines) line.remove();
   }
 }
-
-/** For work that changes nothing: it may end by itself. */
-export const untilStopped = <Result>(work: Promise<Result>, stop: AbortSignal): Promise<Result> =>
-  Promise.race([
-    work,
-    new Promise<never>((_, reject) => {
-      stop.addEventListener('abort', () => reject(stop.reason), { once: true });
-    }),
-  ]);

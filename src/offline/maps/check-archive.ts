@@ -3,11 +3,12 @@ import { checkArchive } from '../../archives/archive-check';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
+import { untilStopped } from '../../core/timing';
 import { copyText } from '../../ui/copy-text';
 import { openDialogBox, qAlert } from '../../ui/dialogs';
 import { html } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
-import { followWork, untilStopped } from './archive-work';
+import { followWork } from './archive-work';
 import { describeCheck } from './check-report';
 import './check-archive.css';
 

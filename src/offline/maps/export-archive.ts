@@ -4,10 +4,11 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { untilStopped } from '../../core/timing';
 import { exportFileName, saveOrShareFile } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
 import { exportArchiveToMbtiles, type MbtilesExportProgress } from '../mbtiles/mbtiles';
-import { followWork, showArchiveStatus, untilStopped } from './archive-work';
+import { followWork, showArchiveStatus } from './archive-work';
 
 export async function exportArchiveMBTiles(id: string): Promise<void> {
   showToast(translateText('Exporting .mbtiles… this may take a moment'), 5000);

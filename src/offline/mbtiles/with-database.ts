@@ -3,7 +3,7 @@
 import { type Remote, wrap } from 'comlink';
 import { archiveFolder } from '../../archives/archive-files';
 import { makeRandomId } from '../../core/random-id';
-import { wait } from '../../core/timing';
+import { untilStopped, wait } from '../../core/timing';
 import type { SqliteWorker } from './database-worker';
 import { databaseFolder } from './left-databases';
 
@@ -19,13 +19,12 @@ export async function withDatabase<Result>(
   return navigator.locks.request(folder, async () => {
     stop?.throwIfAborted();
     const worker = new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
-    const failure = new Promise<never>((_, reject) => {
-      worker.onerror = ({ message }) => reject(new Error(message || 'the database worker failed to load'));
-      stop?.addEventListener('abort', () => reject(stop.reason));
-    });
+    const failure = new AbortController();
+    worker.onerror = ({ message }) => failure.abort(new Error(message || 'the database worker failed to load'));
+    const ending = AbortSignal.any([failure.signal, ...(stop ? [stop] : [])]);
     const database = wrap<SqliteWorker>(worker);
     try {
-      const answering = answerOrFail(database, failure);
+      const answering = answerOrFail(database, ending);
       await answering.start(folder);
       return await task(answering);
     } finally {
@@ -36,10 +35,10 @@ export async function withDatabase<Result>(
 }
 
 /** Without it, a call to a worker that has ended would wait for ever. */
-const answerOrFail = (database: Remote<SqliteWorker>, failure: Promise<never>): Remote<SqliteWorker> =>
+const answerOrFail = (database: Remote<SqliteWorker>, ending: AbortSignal): Remote<SqliteWorker> =>
   new Proxy(database, {
     get(target, name) {
       const call = target[name as keyof SqliteWorker] as (...values: unknown[]) => Promise<unknown>;
-      return (...values: unknown[]) => Promise.race([call(...values), failure]);
+      return (...values: unknown[]) => untilStopped(call(...values), ending);
     },
   });
