@@ -1,8 +1,9 @@
 /**
  * Loads the tiles around the view as well, so that panning shows no blank edge: the renderer chooses its tiles for a
- * larger screen than it draws. It would also draw them all, which is kept to those near the view. Reaches into the
- * renderer, like `renderer-internals`.
+ * larger screen than it draws. It would also draw them all, which is kept to those near the view. While the map moves, a
+ * choice lasts for some frames, as it covers more than the view. Reaches into the renderer, like `renderer-internals`.
  */
+import type { LngLat } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
 import { getDeviceProfile } from '../../core/device-profile';
 import { moduleState } from '../../core/module-state';
@@ -22,6 +23,7 @@ export const haloTiers = {
 } satisfies Record<string, HaloTier>;
 
 const tierLifetime = 2000; // ms
+const choiceLifetime = 150; // ms, after which tiles that have arrived replace those that stood in for them
 
 /** How far tiles beside the view reach into it, in pixels: with their labels, and with circles and the like. */
 const labelReach = 128;
@@ -38,6 +40,7 @@ type Style = {
 };
 type Internals = {
   style?: Style;
+  _sourcesDirty?: boolean;
   _camera: { renderedState: object; _projectState(state: object): Camera };
 };
 
@@ -96,6 +99,28 @@ export function isNearView(
   );
 }
 
+/** The view that tiles were last chosen for, and how far they reach beyond it. */
+type Choice = {
+  at: number;
+  center: LngLat;
+  zoom: number;
+  bearing: number;
+  pitch: number;
+  pad: { x: number; y: number };
+};
+
+/** Whether the view has used up less than half of the tiles around it since they were chosen. */
+function isStillCovered(map: MapView, { width, height, mercatorMatrix }: Camera, choice: Choice): boolean {
+  if (!mercatorMatrix || map.getTerrain() || performance.now() - choice.at > choiceLifetime) return false;
+  if (map.getBearing() !== choice.bearing || map.getPitch() !== choice.pitch) return false;
+  const [was, is] = [choice.center, map.getCenter()].map((center) => map.project(center)); // far apart at the date line
+  const growth = (2 ** Math.abs(map.getZoom() - choice.zoom) - 1) / 2;
+  return (
+    Math.abs(is.x - was.x) + width * growth < choice.pad.x / 2 &&
+    Math.abs(is.y - was.y) + height * growth < choice.pad.y / 2
+  );
+}
+
 /** Returns what ends it. */
 export function installTileHalo(
   map: MapView | null,
@@ -106,9 +131,11 @@ export function installTileHalo(
   let isInstalled = true;
   let isFirstViewDrawn = false; // its own tiles come first
   let drawnView: Camera | null = null;
+  let choice: Choice | null = null;
   let told = '';
 
   const enlarge = (camera: Camera): Camera => {
+    choice = null;
     if (!isInstalled || !isFirstViewDrawn) return camera;
     const { frac, minPx } = readTier(getTier);
     const { width, height } = camera;
@@ -121,7 +148,10 @@ export function installTileHalo(
     if (pad.x === 0 && pad.y === 0) return camera;
     try {
       const size = { width: width + 2 * pad.x, height: height + 2 * pad.y };
-      return internals._camera._projectState({ ...internals._camera.renderedState, ...size });
+      const enlarged = internals._camera._projectState({ ...internals._camera.renderedState, ...size });
+      const [center, zoom, bearing, pitch] = [map.getCenter(), map.getZoom(), map.getBearing(), map.getPitch()];
+      choice = { at: performance.now(), center, zoom, bearing, pitch, pad };
+      return enlarged;
     } catch {
       return camera;
     }
@@ -134,10 +164,15 @@ export function installTileHalo(
     if (typeof updateSources !== 'function') return false;
     style._updateSources = (camera, ...rest) => {
       drawnView = isInstalled ? camera : null;
+      if (choice && map.isMoving() && isStillCovered(map, camera, choice)) {
+        internals._sourcesDirty = true; // asks again with the next frame
+        return;
+      }
       Object.values(style.tileManagers).forEach(drawNearTilesOnly);
       updateSources.call(style, enlarge(camera), ...rest);
     };
     state.wrapped.add(style);
+    choice = null;
     return true;
   };
 
