@@ -7,6 +7,7 @@ vi.hoisted(() => Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js',
 import {
   _evictShippedAssetsFromPermanentCaches,
   CACHE_NAME,
+  findInstalledPage,
   installApp,
   removeOldCaches,
   tendAppCache,
@@ -72,7 +73,20 @@ test('what an interrupted update has fetched is there for its next attempt', asy
 test('an emptied cache is filled again at the next start', async () => {
   const { listKept } = surroundWorker(wholeApp());
   await tendAppCache();
-  expect(listKept(CACHE_NAME)).toEqual(Object.keys(wholeApp()));
+  expect(listKept(CACHE_NAME)).toEqual([`${origin}/`, `${origin}/__whole`, ...Object.keys(wholeApp()).slice(1)]);
+});
+
+test('a start lists the files only until they were found whole, and again once one is lost for good', async () => {
+  const { answers, caches } = surroundWorker(wholeApp());
+  const cache = await caches.open(CACHE_NAME);
+  await tendAppCache();
+  const list = vi.spyOn(cache, 'keys');
+  expect(await (await findInstalledPage())?.text()).toBe('page');
+  expect(list).not.toHaveBeenCalled();
+  await cache.delete(`${origin}/assets/main.js`);
+  delete answers[`${origin}/assets/main.js`];
+  await tendAppCache();
+  expect(await findInstalledPage()).toBeUndefined();
 });
 
 test('the app’s own files are removed from among the tiles, also when another cache can’t be listed', async () => {

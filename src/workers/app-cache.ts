@@ -16,6 +16,8 @@ export const CACHE_NAME = `${APP_CACHE_PREFIX}${APP_VERSION}-${BUILD_SERIAL}`;
 
 /** In the cache of a version: what it found when it took over. */
 const takeoverKey = '/__takeover';
+/** In the cache of a version that was whole at its last start: listing hundreds of files would hold up the page. */
+const wholeKey = '/__whole';
 
 type Takeover = {
   /** The ids of the pages that were open. */
@@ -41,7 +43,8 @@ const isEnough = (missing: string[]): boolean => missing.every((file) => file.st
 /** The app's page, if all that it needs is there too. */
 export async function findInstalledPage(): Promise<Response | undefined> {
   const cache = await caches.open(CACHE_NAME);
-  return isEnough(await listMissing(cache, APP_SHELL)) ? cache.match('/', { ignoreVary: true }) : undefined;
+  const isWhole = (await cache.match(wholeKey)) || isEnough(await listMissing(cache, APP_SHELL));
+  return isWhole ? cache.match('/', { ignoreVary: true }) : undefined;
 }
 
 /** Fetches the files that the cache doesn't have yet, some at a time, and answers which it couldn't get. */
@@ -94,6 +97,8 @@ async function removeEarlierVersions(cache: Cache): Promise<void> {
 export async function tendAppCache(): Promise<void> {
   const cache = await caches.open(CACHE_NAME);
   const missing = await _precacheThrottled(cache, APP_SHELL, 6);
+  if (!isEnough(missing)) await cache.delete(wholeKey);
+  else if (!(await cache.match(wholeKey))) await cache.put(wholeKey, new Response());
   if (missing.length === 0) await removeEarlierVersions(cache);
 }
 
