@@ -1,7 +1,8 @@
 /** The keys that find things: the command palette, the search, the help and the layers. */
 import { findPageAction, runPageAction } from '../ui/page-actions';
 import { isForPage } from '../ui/page-keys';
-import { isPanelOpen } from '../ui/sheets';
+import { isDesktopLayout, isPanelOpen } from '../ui/sheets';
+import { focusSearch } from './desktop/search-box';
 
 const singleKeys = new Map([
   ['/', 'toggleSearch'],
@@ -21,6 +22,9 @@ export function initShortcutKeys(): void {
     const action = findAction(event);
     if (!action || !findPageAction(action)) return;
     event.preventDefault();
-    if (!event.repeat) void runPageAction(action);
+    if (event.repeat) return;
+    // The workspace has the field on the page: what is typed next goes into it, also while the search still loads.
+    if (action === 'toggleSearch' && isDesktopLayout() && focusSearch()) return;
+    void runPageAction(action);
   });
 }

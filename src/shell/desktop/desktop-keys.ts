@@ -18,7 +18,6 @@ const commands = new Map<string, () => unknown>([
 ]);
 
 const singleKeys = new Map<string, () => unknown>([
-  ['/', focusSearch],
   ['g', () => runPageAction('toggleGPS')],
   ['1', leaveDrawingTool],
 ]);

@@ -4,9 +4,12 @@ import { runPageAction } from '../../ui/page-actions';
 const findField = () => document.getElementById('searchInput') as HTMLInputElement | null;
 const findDrop = () => document.getElementById('dskSearchDrop');
 
-export function focusSearch(): void {
-  findField()?.focus();
-  findField()?.select();
+/** False while the field isn't in its box yet. */
+export function focusSearch(): boolean {
+  const field = findField();
+  field?.focus();
+  field?.select();
+  return field !== null && document.activeElement === field;
 }
 
 export const hideSearchDrop = (): void => findDrop()?.classList.remove('open');
