@@ -75,7 +75,7 @@ async function answer(kind: string, values: Record<string, string>): Promise<voi
   for (const [key, value] of Object.entries(values)) {
     (document.getElementById(`gf_${key}`) as HTMLInputElement).value = value;
   }
-  pressButton('Add');
+  await answerDialog('Add');
   await started;
 }
 
