@@ -1,6 +1,7 @@
 import { PMTiles } from 'pmtiles';
 import { expect, test, vi } from 'vitest';
 import { MemoryFile } from '../testing/archive-files';
+import type { GatheredStream, PositionedWrite } from './gathered-stream';
 import type { Bytes } from './join-bytes';
 import { type PmtilesWriteOptions, type TileResult, writePmtilesArchive } from './pmtiles-writer';
 
@@ -10,8 +11,7 @@ async function* stream(tiles: Iterable<TileResult>) {
   yield* tiles;
 }
 
-async function write(tiles: Iterable<TileResult>, options: Partial<PmtilesWriteOptions> = {}) {
-  const file = new MemoryFile();
+async function write(tiles: Iterable<TileResult>, options: Partial<PmtilesWriteOptions> = {}, file = new MemoryFile()) {
   const result = await writePmtilesArchive(file, {
     tileSource: stream(tiles),
     tileType: 2,
@@ -72,13 +72,33 @@ test('a content is stored once, and neighbours that share it are one entry', asy
   expect(await reader.getZxy(1, 1, 1)).toBeUndefined();
 });
 
+/** Keeps what it is given instead of a copy. */
+class UncopiedFile extends MemoryFile {
+  createWritable = async () => {
+    let end = 0;
+    const write = async (chunk: Bytes | PositionedWrite) => {
+      const { data, position = end } = chunk instanceof Uint8Array ? { data: chunk } : chunk;
+      await this.write(position, data);
+      end = position + data.length;
+    };
+    const seek = async (position: number) => {
+      end = position;
+    };
+    return { write, seek, close: async () => {}, abort: async () => {} } as unknown as GatheredStream;
+  };
+}
+
 test('contents beyond 4 GB are found', async () => {
   const gigabyte = new Uint8Array(2 ** 30); // never touched, so it takes no memory
   let count = 0;
   vi.spyOn(crypto.subtle, 'digest').mockImplementation(async () => new Uint8Array(20).fill(count++).buffer);
   const large = [0, 1, 2, 3].map((y) => ({ z: 2, x: 0, y, data: gigabyte }));
   const last = { z: 2, x: 3, y: 3, data: bytes('far') };
-  const { result, reader } = await write([...large, last, { z: 2, x: 3, y: 0, data: bytes('farther') }]);
+  const { result, reader } = await write(
+    [...large, last, { z: 2, x: 3, y: 0, data: bytes('farther') }],
+    {},
+    new UncopiedFile(),
+  );
   expect(result.tileDataLen).toBe(2 ** 32 + 10);
   expect(await readText(reader, last)).toBe('far');
   expect(await readText(reader, { z: 2, x: 3, y: 0 })).toBe('farther');
