@@ -14,8 +14,6 @@ const state = moduleState(() => ({ opened: null as { anchor: HTMLElement; ending
 
 const findFlyout = () => document.getElementById('dskFlyout');
 
-export const isFlyoutOpen = (): boolean => state.opened !== null;
-
 /** A second press on the same button closes it. */
 export function openFlyout(anchor: HTMLElement, title: string, items: ToolbarItem[]): void {
   const wasOpen = state.opened?.anchor === anchor;
