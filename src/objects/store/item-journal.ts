@@ -34,7 +34,7 @@ const state = moduleState(() => ({
   changed: new Set<ObjectId>(),
   deleted: new Set<ObjectId>(),
   isDue: false,
-  /** Folders and periods as they were noted last, as texts. */
+  /** Folders and periods as they were read or noted last, as texts. */
   folders: '[]',
   periods: '[]',
   /** Large entries that are nowhere else yet, by key. */
@@ -75,11 +75,24 @@ function writeEntry(): void {
   state.changed.clear();
   state.deleted.clear();
   if (entry.objects.length + entry.deleted.length === 0 && isEmpty(entry.folders) && isEmpty(entry.periods)) return;
-  state.folders = JSON.stringify(objectFolders());
-  state.periods = JSON.stringify(opPeriods());
+  knowLists();
   const key = journal.nextKey();
   if (entry.objects.length > maxItems) state.waiting.set(key, entry);
   else writeTwice(key, makeRecords(entry));
+}
+
+function knowLists(): void {
+  state.folders = JSON.stringify(objectFolders());
+  state.periods = JSON.stringify(opPeriods());
+}
+
+/** Takes over what is stored. Folders and periods that come with it are no changes of this page. */
+export function withoutNoting<Result>(takeOver: () => Result): Result {
+  state.isDue = true; // a folder can have been made without an item
+  writeEntry();
+  const result = takeOver();
+  knowLists();
+  return result;
 }
 
 function writeTwice(key: string, entry: ItemsEntry): void {

@@ -250,6 +250,18 @@ test.each(['pages are closed', 'the browser is killed'])(
   },
 );
 
+test('a page that could not save does not bring back the folder that another one has deleted', async () => {
+  await loadMapItems();
+  createFolder('Camps');
+  await startAgain();
+  addMapObject({ name: 'a', ...at(1) });
+  await closeNow(1);
+  await kvStore.setItem('quarlith_folders', []);
+  await loadMapItems();
+  expect(names()).toEqual(['a']);
+  expect(objectFolders().map(({ name }) => name)).not.toContain('Camps');
+});
+
 test('a killed browser that brings back old entries does not bring back old items', async () => {
   await loadMapItems();
   const [a] = addMapObjects(['a', 'b'].map((name, index) => ({ name, ...at(index) })));

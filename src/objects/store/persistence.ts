@@ -7,7 +7,7 @@ import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
 import { showToast } from '../../ui/toasts';
 import { nudgeCloudSync, tellPluginsOfItems } from './item-hooks';
-import { isChangeRefused, leaveChanges, noteChange } from './item-journal';
+import { isChangeRefused, leaveChanges, noteChange, withoutNoting } from './item-journal';
 import { hasDamagedRecords, hasLeftChanges, putAside, readItems, writeItems } from './item-storage';
 import type { MapObject } from './map-object';
 import { announceChange, mapObjects, objectFolders, opPeriods } from './object-store';
@@ -37,7 +37,7 @@ function inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
 /** False when there is nothing new. */
 async function readStoredItems(options: { withLeft: boolean } = { withLeft: false }): Promise<boolean> {
   const lists = await readItems(options.withLeft);
-  if (lists) putAside(takeStoredItems(lists.known, lists.stored));
+  if (lists) putAside(withoutNoting(() => takeStoredItems(lists.known, lists.stored)));
   if (hasDamagedRecords()) {
     const message = translateText(
       'Some stored map items are damaged and can’t be shown. What is left of them is kept on this device; the others are safe.',
