@@ -1,10 +1,14 @@
-/** Which saved elevation archive serves an area. */
+/** Where elevation comes from: the address of its tiles, and which saved archive serves an area. */
 import { services } from '../core/services';
 import { listArchives } from './archive-list';
 import { mountedArchives } from './archive-reader';
 import type { ArchiveBounds, ArchiveRecord } from './archive-record';
 
 export type DemSource = { url: string; source: 'local' | 'network'; record: ArchiveRecord | null };
+
+/** The public service's tiles. They are saved under the addresses that the terrain asks for. */
+export const elevationTileTemplate = (): string =>
+  services.elevationTiles.replace(/tilejson\.json$/, '{z}/{x}/{y}.webp');
 
 type Edges = { south: number; west: number; north: number; east: number };
 

@@ -1,6 +1,6 @@
 /** Saves elevation tiles for offline terrain. */
 import type { ArchiveBounds, ArchiveRecord } from '../../archives/archive-record';
-import { services } from '../../core/services';
+import { elevationTileTemplate } from '../../archives/elevation-archives';
 import { type DirectDownloadRequest, downloadArchive } from './area-archive';
 
 export type DemRequest = ArchiveBounds &
@@ -12,7 +12,7 @@ export const downloadDemArchive = ({ name, ...request }: DemRequest): Promise<Ar
     maxZoom: 10,
     ...request,
     name: name || `Terrain DEM ${new Date().toISOString().slice(0, 10)}`,
-    urlTemplate: services.elevationTiles.replace(/tilejson\.json$/, '{z}/{x}/{y}.webp'),
+    urlTemplate: elevationTileTemplate(),
     attribution: '© Mapterhorn DEM',
     tileType: 4,
     kind: 'dem',
