@@ -463,6 +463,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "GPS actions",
   "GPS & location",
   { key: "ui.gps_receiver_section", text: "GPS RECEIVER" },
+  "GPS satellites",
   "GPS won't lock, or says location is off",
   "GPX 1.1 — works with most GPS handhelds",
   "Gradians (±200 gon)",

@@ -6,11 +6,16 @@ import { moduleState } from './module-state';
 
 const keepers: (() => void)[] = [];
 
+/** For what modules connect as they load. */
+export function onKeepConnections(keep: () => void): void {
+  keepers.push(keep);
+}
+
 /** Until the hook is connected, `standIn` answers. */
 export function hook<Args extends unknown[], Result>(standIn: (...args: Args) => Result) {
   let first = standIn;
   const state = moduleState(() => ({ target: first }));
-  keepers.push(() => {
+  onKeepConnections(() => {
     first = state.target;
   });
   const connect = (target: typeof standIn): void => {

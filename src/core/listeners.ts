@@ -1,10 +1,15 @@
 import { attempt } from './error-log';
+import { onKeepConnections } from './hook';
 import { moduleState } from './module-state';
 
 /** Those who want to hear of something. One that fails is noted in the error log under `where`; the others hear of it. */
 export function createListeners<Args extends unknown[]>(where: string) {
   type Listener = (...args: Args) => unknown;
-  const state = moduleState(() => ({ listeners: new Set<Listener>() }));
+  let first: Listener[] = [];
+  const state = moduleState(() => ({ listeners: new Set(first) }));
+  onKeepConnections(() => {
+    first = [...state.listeners];
+  });
   return {
     /** Returns the function that removes the listener. Plugins may pass what is none; it is left out. */
     add(listener: Listener): () => void {

@@ -1,0 +1,58 @@
+/**
+ * Whether GPS is on, and where the user is. `position-watch.ts` writes the position, `follow/` the modes and the heading;
+ * all others read, and listen below.
+ */
+import type { LatLng } from '../../core/geo/lat-lng';
+import { createListeners } from '../../core/listeners';
+import { moduleState } from '../../core/module-state';
+import type { FixRejection, FixSource, PositionFix } from './fixes';
+
+export type OwnPosition = { readonly _lat: number; readonly _lng: number; getLatLng(): LatLng };
+
+export type LocationWatchHandle = {
+  source: 'raw' | 'external' | 'native' | 'browser';
+  /** May be called again. */
+  stop(): void | Promise<void>;
+};
+
+export const gps = moduleState(() => ({
+  gpsMode: 'off' as 'off' | 'locked',
+  /** Never an estimate from the internet address. */
+  ownPosition: null as OwnPosition | null,
+  /** The radius in metres. */
+  accuracy: null as number | null,
+  /** A city-level estimate from the internet address, while nothing better is known. It is for the map's eyes only. */
+  estimate: null as PositionFix | null,
+
+  isFollowing: false,
+  isHeadingUp: false,
+  isHardLocked: false,
+  /** The smoothed compass heading in degrees. */
+  heading: null as number | null,
+
+  locationWatch: null as LocationWatchHandle | 'pending' | null,
+  /** The last accepted fix, and its time. */
+  lastFix: null as PositionFix | null,
+  lastFixAt: 0,
+  /** When the newest usable fix was taken, on the clock that never jumps. */
+  newestFixAt: null as number | null,
+  fixSource: 'unknown' as FixSource,
+
+  // For the diagnostics report
+  rejected: {} as Partial<Record<FixRejection, number>>,
+  lastError: null as string | null,
+  isMockSeen: false,
+}));
+
+/** Told after each accepted fix. The first is the first since there was no position. */
+export const positionListeners = createListeners<[fix: PositionFix, isFirst: boolean]>('own-position');
+/** Told of an estimate in `gps.estimate`. The user's position stays unknown. */
+export const estimateListeners = createListeners<[fix: PositionFix]>('position-estimate');
+/** Told when GPS went off: whatever follows the user ends. */
+export const gpsOffListeners = createListeners('gps-off');
+/** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
+export const gpsChangeListeners = createListeners('gps-change');
+
+/** Milliseconds since the newest usable fix. */
+export const lastFixAgeMs = (): number | null =>
+  gps.newestFixAt === null ? null : Math.max(0, performance.now() - gps.newestFixAt);
