@@ -2,6 +2,7 @@
 import type { GeoJSONFeature } from 'maplibre-gl';
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
+import { createListeners } from '../core/listeners';
 import { pageAction } from '../ui/page-actions';
 import type { MapView } from './map-view';
 
@@ -15,8 +16,8 @@ export const syncDraftLayers = hook(nothing);
 /** The box around what will be downloaded. */
 export const restoreAreaSelection = hook(nothing);
 export const redrawOwnPosition = hook(nothing);
-/** Wind plot, navigation line, viewshed, grid, live track, measurements, route and the layers of plugins. */
-export const restoreTransientLayers = hook(nothing);
+/** Redraws what features draw for a while: navigation line, viewshed, live track, measurements, the layers of plugins. */
+export const transientLayers = createListeners('restore-transient-layers');
 /** The labels of the map items, shown or not, in the size of the settings. */
 export const applyItemLabels = hook(nothing);
 

@@ -10,9 +10,9 @@ import {
   ensurePinImages,
   redrawOwnPosition,
   restoreAreaSelection,
-  restoreTransientLayers,
   syncDraftLayers,
   syncObjectLayers,
+  transientLayers,
 } from '../map-hooks';
 import { currentMap } from '../map-view';
 import { syncOverlays } from '../overlays/sync-overlays';
@@ -44,7 +44,7 @@ const steps: [run: () => unknown, onFailure?: (error: unknown) => void][] = [
   [syncDraftLayers],
   [restoreAreaSelection],
   [redrawOwnPosition],
-  [restoreTransientLayers],
+  [transientLayers.tell],
   [restoreToolLayers],
   [applyItemLabels],
   [_syncRasterFadeDurations],
