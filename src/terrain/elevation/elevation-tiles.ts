@@ -5,7 +5,6 @@ import { elevationTileTemplate, findLocalDemArchive } from '../../archives/eleva
 import { fillTileUrl, type TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { getViewBounds } from '../../map/lat-lng-bounds';
-import { decodeTerrariumTile, type HeightsTile } from './heights';
 
 const timeLimit = 15_000;
 
@@ -48,20 +47,4 @@ export async function fetchElevationTile(tile: TileAddress, signal?: AbortSignal
   if (response.status === 404 || response.status === 204) return null;
   if (!response.ok) throw new Error(`elevation tile ${response.status}`);
   return response.arrayBuffer();
-}
-
-/** Fails when the bytes are no picture. Runs in workers too. */
-export async function decodeElevationTile(picture: ArrayBuffer): Promise<HeightsTile | null> {
-  // The colours are numbers: nothing may correct them.
-  const image = await createImageBitmap(new Blob([picture]), {
-    colorSpaceConversion: 'none',
-    premultiplyAlpha: 'none',
-  });
-  const { width: size, height } = image;
-  const canvas = new OffscreenCanvas(size, height);
-  const context = canvas.getContext('2d', { willReadFrequently: true });
-  context?.drawImage(image, 0, 0);
-  image.close();
-  if (!context || size !== height) return null;
-  return { size, data: decodeTerrariumTile(context.getImageData(0, 0, size, size).data, size) };
 }

@@ -18,6 +18,22 @@ export function decodeTerrariumTile(rgba: ArrayLike<number>, size: number): Floa
   return heights;
 }
 
+/** Fails when the bytes are no picture. */
+export async function decodeElevationTile(picture: ArrayBuffer): Promise<HeightsTile | null> {
+  // The colours are numbers: nothing may correct them.
+  const image = await createImageBitmap(new Blob([picture]), {
+    colorSpaceConversion: 'none',
+    premultiplyAlpha: 'none',
+  });
+  const { width: size, height } = image;
+  const canvas = new OffscreenCanvas(size, height);
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  context?.drawImage(image, 0, 0);
+  image.close();
+  if (!context || size !== height) return null;
+  return { size, data: decodeTerrariumTile(context.getImageData(0, 0, size, size).data, size) };
+}
+
 const lastLatitude = 85.0511287798066; // the edge of the Web Mercator square
 
 /** Whole numbers are edges of pixels. With a tile size of 1, they count tiles. */
