@@ -15,6 +15,7 @@ export function detectHost(): Host {
       kind: 'android',
       keepAwake: plugins.KeepAwake as Host['keepAwake'],
       location: plugins.QuarlLocation as Host['location'],
+      geolocation: plugins.Geolocation as Host['geolocation'],
       notices: plugins.QuarlTakMesh as Host['notices'],
       archiveFiles: plugins.QuarlArchiveFs as Host['archiveFiles'],
     };

@@ -1,4 +1,8 @@
 /** The operations that the native shells offer, as far as the app calls them. */
+import type { PositionFix } from './geo/position-fix';
+
+/** Ends what a plugin reports. */
+export type PluginListener = { remove(): Promise<void> };
 
 export interface KeepAwakePlugin {
   isSupported(): Promise<{ isSupported: boolean }>;
@@ -23,6 +27,12 @@ export type LocationDiagnostics = {
   networkProvider?: boolean;
   /** "ok", or why the phone's location library can't be used. */
   playServices?: string;
+  /** Whether the system has a dialog that turns location on. Else there is only its settings screen. */
+  canShowEnableDialog?: boolean;
+  /** False when the system's permission dialog can't be shown. */
+  permLauncherReady?: boolean;
+  /** Whether the system has ever answered a request. */
+  permResultSeen?: boolean;
 };
 
 export type PermissionAnswer = { granted?: boolean; permanentlyDenied?: boolean };
@@ -36,6 +46,52 @@ export interface LocationPlugin {
   openLocationPermissionSettings?(): Promise<void>;
   openAppSettings?(): Promise<void>;
   requestNotificationPermission?(): Promise<{ granted?: boolean }>;
+  /** `method` is "settings" when it could only open the settings screen. */
+  enableLocationServices?(): Promise<{ enabled?: boolean; method?: string }>;
+  /** Listens to satellites and network for so long. */
+  probe?(options: { timeoutMs: number }): Promise<LocationProbe>;
+
+  addListener(event: 'location' | 'trackPoint', listener: (fix: PositionFix) => void): Promise<PluginListener>;
+  addListener(event: 'providerChange', listener: (change: { enabled?: boolean }) => void): Promise<PluginListener>;
+  /** The stop button of the recording's notification. */
+  addListener(event: 'trackStopRequested', listener: () => void): Promise<PluginListener>;
+  startUpdates(options: { minTimeMs: number; minDistanceM: number }): Promise<void>;
+  stopUpdates(): Promise<void>;
+  /** Fails when there is none of that age, which is in milliseconds. */
+  getLastKnown(options: { maximumAge: number }): Promise<PositionFix>;
+
+  // A recording that goes on while the page sleeps. `points` are those that weren't reported yet.
+  startBackgroundTracking?(options: { intervalMs: number }): Promise<void>;
+  stopBackgroundTracking?(): Promise<{ points?: PositionFix[] }>;
+  drainTrackPoints?(): Promise<{ points?: PositionFix[]; running?: boolean }>;
+  backgroundLocationStatus?(): Promise<BackgroundLocationStatus>;
+}
+
+export type LocationProbe = {
+  satellitesVisible?: number;
+  satellitesUsedInFix?: number;
+  live?: { gps?: unknown; network?: unknown };
+  cached?: { gps?: unknown; network?: unknown; passive?: unknown };
+};
+
+export type BackgroundLocationStatus = {
+  needed?: boolean;
+  granted?: boolean;
+  foregroundGranted?: boolean;
+  /** What this Android calls the choice. */
+  optionLabel?: string;
+  /** Whether the request opens a settings screen. */
+  settingsRedirect?: boolean;
+};
+
+/** The Android shell's general location plugin, for shells without `QuarlLocation`. */
+export interface GeolocationPlugin {
+  watchPosition(
+    options: PositionOptions,
+    listener: (fix: PositionFix | null, error?: unknown) => void,
+  ): Promise<string>;
+  clearWatch(watch: { id: string }): Promise<void>;
+  getCurrentPosition(options: PositionOptions): Promise<PositionFix>;
 }
 
 /** The part of `QuarlTakMesh` that shows an Android notification. */

@@ -1,11 +1,18 @@
 /** What the shell around the page can do. Code asks for an ability, not for the kind of shell. */
-import type { ArchiveFilesPlugin, KeepAwakePlugin, LocationPlugin, NoticePlugin } from './host-plugins';
+import type {
+  ArchiveFilesPlugin,
+  GeolocationPlugin,
+  KeepAwakePlugin,
+  LocationPlugin,
+  NoticePlugin,
+} from './host-plugins';
 import { moduleState } from './module-state';
 
 export type Host = {
   kind: 'android' | 'desktop' | 'web';
   keepAwake?: KeepAwakePlugin;
   location?: LocationPlugin;
+  geolocation?: GeolocationPlugin;
   notices?: NoticePlugin;
   archiveFiles?: ArchiveFilesPlugin;
 };

@@ -9,11 +9,8 @@ import type { FixRejection, FixSource, PositionFix } from './fixes';
 
 export type OwnPosition = { readonly _lat: number; readonly _lng: number; getLatLng(): LatLng };
 
-export type LocationWatchHandle = {
-  source: 'raw' | 'external' | 'native' | 'browser';
-  /** May be called again. */
-  stop(): void | Promise<void>;
-};
+/** May be stopped more than once. */
+export type LocationWatchHandle = { stop(): void };
 
 export const gps = moduleState(() => ({
   gpsMode: 'off' as 'off' | 'locked',

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setHost } from '../../core/host';
+import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { addPageActions } from '../../ui/page-actions';
 import { toggleDeveloperConsole } from './developer-console';
 import { installDeveloperConsole } from './install-console';
@@ -76,7 +77,10 @@ test('the location report reads the phone afresh', async () => {
   await expect.poll(output).toContain('web build — GPS uses the browser');
   const device = { manufacturer: 'Acme', model: 'Ridge', release: '14', sdkInt: 34, playServices: 'missing' };
   const access = { fine: true, coarse: true, servicesEnabled: true, gpsProvider: true, networkProvider: false };
-  setHost({ kind: 'android', location: { diagnostics: async () => ({ ...device, ...access }) } });
+  setHost({
+    kind: 'android',
+    location: fakeLocationPlugin({ diagnostics: async () => ({ ...device, ...access }) }).plugin,
+  });
   await run('gps');
   await expect
     .poll(output)

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setHost } from '../../core/host';
-import type { LocationPlugin } from '../../core/host-plugins';
+import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { ensureDisclosureSeen } from './onboarding';
 import { openPermissionModal, resetLocationPreflight } from './permission-modal';
 import { readPermissionRecord } from './permission-record';
@@ -65,13 +65,13 @@ test('the disclosure is shown once, and only its button closes it', async () => 
 test('allowing the location in the Android app asks the system and shows the new state', async () => {
   answerQueries('granted');
   let isAllowed = false;
-  const location: LocationPlugin = {
+  const location = fakeLocationPlugin({
     diagnostics: async () => ({ fine: isAllowed, background: true, notifications: true }),
     requestLocationPermissionOs: async () => {
       isAllowed = true;
       return { granted: true };
     },
-  };
+  }).plugin;
   setHost({ kind: 'android', location });
   const reset = vi.fn();
   resetLocationPreflight.connect(reset);
@@ -89,7 +89,10 @@ test('allowing the location in the Android app asks the system and shows the new
 
 test('a shell that cannot open its settings tells the way there', async () => {
   answerQueries('granted');
-  setHost({ kind: 'android', location: { diagnostics: async () => ({ permanentlyDenied: true }) } });
+  setHost({
+    kind: 'android',
+    location: fakeLocationPlugin({ diagnostics: async () => ({ permanentlyDenied: true }) }).plugin,
+  });
   const closed = openPermissionModal();
   await expect.poll(() => find('.is-settings')?.textContent?.trim()).toBe('Open settings');
   find('.is-settings').click();

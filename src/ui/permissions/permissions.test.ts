@@ -1,17 +1,18 @@
 import { expect, test, vi } from 'vitest';
-import { type Host, setHost } from '../../core/host';
+import { setHost } from '../../core/host';
 import type { LocationDiagnostics, LocationPlugin } from '../../core/host-plugins';
+import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { requestNativeLocationPermission, requestPermission } from './permission-requests';
 import { listPermissions, queryPermissionStates } from './permission-states';
 
 /** An Android shell whose diagnostics follow one another. */
 function useAndroid(diagnostics: LocationDiagnostics[], operations: Partial<LocationPlugin> = {}): LocationPlugin {
   const answers = [...diagnostics];
-  const location = {
+  const location = fakeLocationPlugin({
     diagnostics: vi.fn(async () => (answers.length > 1 ? answers.shift() : answers[0]) as LocationDiagnostics),
     ...operations,
-  };
-  setHost({ kind: 'android', location } as Host);
+  }).plugin;
+  setHost({ kind: 'android', location });
   return location;
 }
 

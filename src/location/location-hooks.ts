@@ -1,0 +1,20 @@
+/** What locating calls of the features above it. */
+import { hook } from '../core/hook';
+
+// Team Sync
+export const setOwnSyncPosition = hook((_lat: number, _lng: number, _heading: number | null): void => {});
+export const clearOwnSyncPosition = hook((): void => {});
+/** The team panel says so while the own position is unknown. */
+export const updateSyncGpsNotice = hook((): void => {});
+
+// Plugins
+export type PluginPosition = {
+  lat: number;
+  lon: number;
+  altitude?: number;
+  accuracy?: number;
+  heading?: number;
+  speed?: number;
+  source: string;
+};
+export const tellPluginsOfPosition = hook((_position: PluginPosition): void => {});
