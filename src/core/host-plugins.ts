@@ -116,3 +116,28 @@ export interface ArchiveFilesPlugin {
   /** Nothing is left of what was written under the token. */
   abort(file: { token: string | number; name: string }): Promise<void>;
 }
+
+/** The Android shell's `QuarlUsbSerial`, which serves one port at a time. */
+export interface UsbSerialPlugin {
+  /** `data` is base64. */
+  addListener(event: 'data', listener: (event: { data: string }) => void): Promise<PluginListener>;
+  addListener(event: 'error', listener: (event: { message?: string }) => void): Promise<PluginListener>;
+  open(port: { baudRate: number; deviceId?: number; portIndex?: number }): Promise<Record<string, unknown>>;
+  close(): Promise<void>;
+}
+
+/** The Android shell's client for Bluetooth Low Energy. */
+export interface BluetoothClient {
+  initialize(options: { androidNeverForLocation: boolean }): Promise<void>;
+  /** Asks the user to choose one. */
+  requestDevice(options: { optionalServices: string[] }): Promise<{ deviceId: string; name?: string }>;
+  connect(deviceId: string, onDisconnect: () => void): Promise<void>;
+  startNotifications(
+    deviceId: string,
+    service: string,
+    characteristic: string,
+    listener: (value: DataView<ArrayBuffer>) => void,
+  ): Promise<void>;
+  stopNotifications(deviceId: string, service: string, characteristic: string): Promise<void>;
+  disconnect(deviceId: string): Promise<void>;
+}

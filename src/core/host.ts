@@ -1,10 +1,12 @@
 /** What the shell around the page can do. Code asks for an ability, not for the kind of shell. */
 import type {
   ArchiveFilesPlugin,
+  BluetoothClient,
   GeolocationPlugin,
   KeepAwakePlugin,
   LocationPlugin,
   NoticePlugin,
+  UsbSerialPlugin,
 } from './host-plugins';
 import { moduleState } from './module-state';
 
@@ -15,6 +17,8 @@ export type Host = {
   geolocation?: GeolocationPlugin;
   notices?: NoticePlugin;
   archiveFiles?: ArchiveFilesPlugin;
+  usbSerial?: UsbSerialPlugin;
+  bluetooth?: BluetoothClient;
 };
 
 const state = moduleState(() => ({ host: { kind: 'web' } as Host }));

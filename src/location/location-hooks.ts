@@ -6,6 +6,8 @@ export const setOwnSyncPosition = hook((_lat: number, _lng: number, _heading: nu
 export const clearOwnSyncPosition = hook((): void => {});
 /** The team panel says so while the own position is unknown. */
 export const updateSyncGpsNotice = hook((): void => {});
+/** Frees the serial port, which the Android shell has for one link at a time. */
+export const disconnectDroneLinks = hook(async (): Promise<void> => {});
 
 // Plugins
 export type PluginPosition = {

@@ -12,8 +12,14 @@ import {
   translateKeyedOptions,
 } from '../basemaps/base-select';
 import { redrawBaseLayerStack } from '../map-hooks';
-import { isOverlayOnMap, overlayOpacityPercent, overlayStack } from '../overlays/active-overlays';
-import { addStackLayerFromSelect, stackSetOpacity, stackToggleOff } from './stack-hooks';
+import {
+  addStackLayerFromSelect,
+  isOverlayOnMap,
+  overlayOpacityPercent,
+  overlayStack,
+  stackSetOpacity,
+  stackToggleOff,
+} from './stack-hooks';
 import './base-layer-stack.css';
 
 const openBasePicker = pageAction<[mode: 'switch' | 'add']>('openBasePicker');
