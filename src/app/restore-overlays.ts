@@ -3,8 +3,8 @@ import { attempt } from '../core/error-log';
 import { type OverlayStateEntry, settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
+import { addToOverlayOrder } from '../map/overlays/overlay-switch';
 import { syncOverlays } from '../map/overlays/sync-overlays';
-import { addToOverlayOrder } from '../map/picker/stack-hooks';
 import { showText, showTick } from './settings-controls';
 import * as features from './settings-hooks';
 

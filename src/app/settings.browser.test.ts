@@ -6,7 +6,6 @@ import { settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
 import { setCurrentMap } from '../map/map-view';
-import { addToOverlayOrder } from '../map/picker/stack-hooks';
 import { registeredArchives } from '../map/renderer/registered-archives';
 import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
@@ -141,7 +140,6 @@ test('overlays come back with their opacity, also when one of them fails', async
   overlayLayers.set('broken', {} as never);
   features.basemapOverlayLayer.connect(layer);
   features.archiveOverlayLayer.connect(async (id) => layer(`archive ${id}`));
-  addToOverlayOrder.connect((key) => shown.push(`ordered ${key}`));
   features.toggleUtmGrid.connect(() => shown.push('grid'));
   settings.overlayState = {
     broken: { on: true, opacity: 1 },
@@ -153,8 +151,8 @@ test('overlays come back with their opacity, also when one of them fails', async
     utmGrid: { on: true },
   };
   applySettings();
-  await eventually(() => expect(shown).toContain('ordered archive:7'));
-  expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7', 'ordered archive:7']);
+  await eventually(() => expect(settings.overlayOrder).toEqual(['archive:7']));
+  expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7']);
 });
 
 test('an archive basemap is switched to again only until it is open', async () => {

@@ -63,6 +63,8 @@ export const applyCircularScale = hook(nothing);
 
 // The Layers panel
 export const redrawBaseLayerStack = hook(nothing);
+/** Until the overlays have their part of the panel, the maps in it are all there is. */
+export const refreshLayersPanel = hook((): void => redrawBaseLayerStack());
 
 // A new map
 /** Makes the map known to the developer console and the native shells. */

@@ -7,7 +7,6 @@ import { overlayLayers } from '../basemaps/layer-catalogue';
 import { createGeoJsonOverlay, createTileLayer, type GeoJsonOverlay, type TileLayer } from '../basemaps/layer-objects';
 import type { MapView } from '../map-view';
 import { changeBaseLayer } from '../picker/basemap-switch';
-import { otherOverlays } from '../picker/stack-hooks';
 import { syncOverlays, wireLayerSync } from './sync-overlays';
 
 let map: MapView;
@@ -32,11 +31,9 @@ const place: FeatureCollection = {
 
 test('overlays lie below the map items in the user’s order, those that it lacks above the others', () => {
   settings.overlayOrder = ['custom:1', 'off', 'sea'];
-  const custom = tiles();
-  custom.addTo(map);
-  otherOverlays.connect(() => [['custom:1', custom]]);
   addOverlay('fires', createGeoJsonOverlay());
   addOverlay('sea', tiles());
+  addOverlay('custom:1', tiles());
   const fires = ['gl-ov-fires-fill', 'gl-ov-fires-line', 'gl-ov-fires-pt'];
   expect(drawn()).toEqual(['gl-ov-custom:1', 'gl-ov-sea', ...fires, 'polys3d-fill']);
   settings.overlayOrder = ['fires', 'sea', 'custom:1'];

@@ -12,14 +12,8 @@ import {
   translateKeyedOptions,
 } from '../basemaps/base-select';
 import { redrawBaseLayerStack } from '../map-hooks';
-import {
-  addStackLayerFromSelect,
-  isOverlayOnMap,
-  overlayOpacityPercent,
-  overlayStack,
-  stackSetOpacity,
-  stackToggleOff,
-} from './stack-hooks';
+import { isOverlayOnMap, overlayOpacityPercent, overlayStack } from '../overlays/active-overlays';
+import { addStackLayerFromSelect, stackSetOpacity, stackToggleOff } from './stack-hooks';
 import './base-layer-stack.css';
 
 const openBasePicker = pageAction<[mode: 'switch' | 'add']>('openBasePicker');

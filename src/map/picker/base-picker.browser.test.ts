@@ -8,12 +8,13 @@ import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
-import { currentBaseKey } from '../basemaps/layer-catalogue';
+import { currentBaseKey, overlayLayers } from '../basemaps/layer-catalogue';
+import { createTileLayer, type TileLayer } from '../basemaps/layer-objects';
 import * as layers from '../feature';
 import { setProviderKey } from '../keyed/provider-keys';
 import { initBaseLayerStack, renderBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
-import { isOverlayOnMap, overlayOpacityPercent, overlayStack, stackSetOpacity, stackToggleOff } from './stack-hooks';
+import { stackSetOpacity, stackToggleOff } from './stack-hooks';
 
 const select = () => document.getElementById('baseLayerSelect') as HTMLSelectElement;
 const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -85,26 +86,26 @@ test('arrow keys move through the pictures, up and down within a column', () => 
   expect(findAll('#basePickerList [tabindex="0"]')).toEqual([document.activeElement]);
 });
 
-const onMap = new Map([
-  ['base:topo', 70],
-  ['hillshade', 60],
-  ['archive:a1', 85],
-]);
+function layOver(key: string, opacity = 0.7): void {
+  overlayLayers.set(key, createTileLayer('', { opacity }).addTo({} as never) as TileLayer);
+  settings.overlayOrder = [...(settings.overlayOrder ?? []), key];
+}
 
 test('maps can be laid over the basemap only once the overlay stack is there', () => {
   renderBaseLayerStack();
   expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeUndefined();
-  addPageActions({ addStackLayerFromSelect: async (key: string) => void onMap.set(key, 70) });
+  addPageActions({ addStackLayerFromSelect: async (key: string) => layOver(key) });
   renderBaseLayerStack();
   expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeDefined();
 });
 
 test('stacked maps stand in the panel, the topmost first, with opacity and removal', async () => {
-  overlayStack.connect(() => ['base:natgeo', ...onMap.keys()]);
-  isOverlayOnMap.connect((key) => onMap.has(key));
-  overlayOpacityPercent.connect((key) => onMap.get(key) ?? 0);
-  stackSetOpacity.connect((key, percent) => void onMap.set(key, percent));
-  stackToggleOff.connect((key) => void onMap.delete(key));
+  settings.overlayOrder = ['base:natgeo'];
+  layOver('base:topo');
+  layOver('hillshade', 0.6);
+  layOver('archive:a1', 0.85);
+  stackSetOpacity.connect((key, percent) => void overlayLayers.get(key)?.setOpacity(percent / 100));
+  stackToggleOff.connect((key) => void overlayLayers.get(key)?.remove());
   offlineArchives().push(makeArchiveRecord({ name: '<b>Tetons</b>' }), makeArchiveRecord({ id: 'a2', name: 'Alps' }));
   renderBaseLayerStack();
   const layers = () => texts('.base-stack-layer .ui-row-label');
@@ -113,7 +114,7 @@ test('stacked maps stand in the panel, the topmost first, with opacity and remov
   const slider = document.querySelector<HTMLInputElement>('.base-stack-layer input');
   if (slider) slider.value = '20';
   slider?.dispatchEvent(new Event('input'));
-  expect(onMap.get('archive:a1')).toBe(20);
+  expect(overlayLayers.get('archive:a1')?.getOpacity()).toBe(0.2);
   expect(texts('.base-stack-layer output')).toEqual(['20%', '70%']);
 
   findButton('#baseLayersStack', 'Add Base Layer')?.click();

@@ -19,10 +19,11 @@ import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { getProviderKey } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
 import { openMapDataPanel } from '../map-hooks';
+import { isOverlayOnMap } from '../overlays/active-overlays';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { changeBaseLayer } from './basemap-switch';
 import { focusOption, moveOptionFocus } from './option-focus';
-import { addStackLayerFromSelect, isOverlayOnMap } from './stack-hooks';
+import { addStackLayerFromSelect } from './stack-hooks';
 import './base-picker.css';
 
 type PickerMode = 'switch' | 'add';

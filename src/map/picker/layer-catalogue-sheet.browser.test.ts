@@ -5,18 +5,13 @@ import { makeArchiveRecord } from '../../testing/archives';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen, leaveSheetOver } from '../../ui/sheets';
+import { overlayLayers } from '../basemaps/layer-catalogue';
+import { createTileLayer, type TileLayer } from '../basemaps/layer-objects';
 import * as layers from '../feature';
 import { initBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
 import { buildLayerCatalog, closeLayerCatalog, openLayerCatalog, resetLayerCatalog } from './layer-catalogue-sheet';
-import {
-  isOverlayOnMap,
-  isStyleTweakActive,
-  overlayGroups,
-  stackToggleOff,
-  styleTweakGroups,
-  toggleStyleTweak,
-} from './stack-hooks';
+import { isStyleTweakActive, overlayGroups, stackToggleOff, styleTweakGroups, toggleStyleTweak } from './stack-hooks';
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 const groups = () => texts('#layerCatalogList h3');
@@ -83,7 +78,7 @@ test('hiding an overlay or style turns it off, and a reset shows every layer aga
   const turnedOff = vi.fn();
   overlayGroups.connect(() => [{ label: 'Weather', items: [{ key: 'smoke', label: 'Smoke', tag: 'online' }] }]);
   styleTweakGroups.connect(() => [{ label: 'Water', items: [{ key: 'rivers', label: 'Rivers' }] }]);
-  isOverlayOnMap.connect((key) => key === 'smoke');
+  overlayLayers.set('smoke', createTileLayer('').addTo({} as never) as TileLayer);
   isStyleTweakActive.connect((key) => key === 'rivers');
   stackToggleOff.connect(turnedOff);
   toggleStyleTweak.connect(turnedOff);

@@ -7,10 +7,10 @@ import { draw, html, icon } from '../../ui/markup';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { baseIcon, isCatalogLayerHidden, listBaseGroups } from '../basemaps/base-select';
+import { isOverlayOnMap } from '../overlays/active-overlays';
 import { renderBaseLayerStack } from './base-layer-stack';
 import { closeBasePicker, reopenBasePicker } from './base-picker';
 import {
-  isOverlayOnMap,
   isStyleTweakActive,
   type MenuGroup,
   overlayGroups,

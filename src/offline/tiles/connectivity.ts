@@ -5,12 +5,12 @@ import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import * as hooks from '../../map/map-hooks';
-import { activeTool, resetRoutePlan } from '../../map/map-hooks';
+import { activeTool, refreshLayersPanel, resetRoutePlan } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn } from '../../map/overlays/active-overlays';
-import { addToOverlayOrder } from '../../map/picker/stack-hooks';
+import { addToOverlayOrder } from '../../map/overlays/overlay-switch';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
-import { refreshLayersPanel, renderAddLayerSelect } from './overlay-hooks';
+import { renderAddLayerSelect } from './overlay-hooks';
 
 /** Without a network they would show what is no longer so. */
 const liveOverlayKeys = ['avalanche', 'wildfire', 'nexradRadar', 'windPlot', 'fireHotspots', 'smoke', 'snowDepth'];
