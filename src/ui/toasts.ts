@@ -3,6 +3,7 @@
  * failure should carry its type, since the words are recognised in English alone.
  */
 import { moduleState } from '../core/module-state';
+import { addMessage } from './message-stack';
 import './toasts.css';
 
 export type ToastOptions = number | { type?: string; duration?: number };
@@ -32,8 +33,7 @@ export function showToast(message: unknown, options?: ToastOptions): void {
 }
 
 function showStatusBanner(text: string, duration: number): void {
-  const page = globalThis.document?.body;
-  if (!page) return;
+  if (!globalThis.document?.body) return;
   document.getElementById('qStatusBanner')?.remove();
   // A screen reader announces an alert when it is added to the page.
   const banner = Object.assign(document.createElement('div'), {
@@ -41,7 +41,7 @@ function showStatusBanner(text: string, duration: number): void {
     role: 'alert',
     textContent: text,
   });
-  page.append(banner);
+  addMessage(banner);
   clearTimeout(state.removal);
   state.removal = setTimeout(() => banner.remove(), Math.max(shortestDuration, duration));
 }

@@ -1,28 +1,15 @@
 /** The bar above the navigation that says what the tool in use waits for, and ends it. */
 import { translateText } from '../../core/i18n/translation';
-import { moduleState } from '../../core/module-state';
+import { showMapBar } from '../../ui/map-bars';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { activeMode, undoableSteps } from './tool-state';
 import './drawing-bar.css';
 
-const state = moduleState(() => ({ resizing: null as ResizeObserver | null }));
-
 /** An empty text hides the bar. */
 export function showDrawingStatus(text: string): void {
-  const bar = globalThis.document?.getElementById('drawingStatus');
-  if (!bar) return;
-  bar.hidden = !text;
-  draw(bar, text ? barContent(text) : nothing);
-  if (!state.resizing) {
-    state.resizing = new ResizeObserver(() => makeRoom(bar));
-    state.resizing.observe(bar);
-  }
-}
-
-/** What else stands at the bottom of the map moves up by the bar's height. */
-function makeRoom(bar: HTMLElement): void {
-  document.documentElement.style.setProperty('--drawing-room', bar.hidden ? '0px' : `${bar.offsetHeight + 8}px`);
+  draw('drawingStatus', text ? barContent(text) : nothing);
+  showMapBar('drawingStatus', text !== '');
 }
 
 const undoStep = pageAction('_qToolUndo');

@@ -2,6 +2,7 @@
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, icon } from '../../ui/markup';
+import { addMessage } from '../../ui/message-stack';
 import './download-progress.css';
 
 const state = moduleState(() => ({ cancel: null as (() => void) | null }));
@@ -17,7 +18,7 @@ export function showDownloadProgress(done: number, total: number, label: string)
   let card = document.getElementById('dlProgressWrap');
   if (!card) {
     card = Object.assign(document.createElement('section'), { id: 'dlProgressWrap' });
-    document.body.append(card);
+    addMessage(card);
   }
   const percent = total > 0 ? ((done / total) * 100).toFixed(1) : '0';
   const title = translateText('Downloading map tiles');
