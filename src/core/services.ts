@@ -32,6 +32,10 @@ const defaults = {
 
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
+  // Tell the elevation of single points
+  openMeteo: 'https://api.open-meteo.com',
+  openTopoData: 'https://api.opentopodata.org',
+  openElevation: 'https://api.open-elevation.com',
 
   // Vector tiles: those in the Shortbread schema, the TileJSON document of those in the OpenMapTiles schema, and relief
   shortbreadTiles: 'https://tiles.versatiles.org/tiles/osm/{z}/{x}/{y}',

@@ -1,0 +1,113 @@
+/** How high the ground is at a list of points, from whatever can answer: earlier answers first, the network last. */
+
+import type { TileAddress } from '../../archives/tile-maths';
+import { latLngKey } from '../../core/geo/geo-helpers';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { wrapPoint } from '../../map/input/map-click';
+import { elevationMemo, persistElevations, readKnownElevations } from './elevation-cache';
+import { askElevationService, elevationServices } from './elevation-services';
+import { decodeElevationTile, fetchElevationTile } from './elevation-tiles';
+import { type HeightsTile, mercatorPixel } from './heights';
+import { sampleLocalElevations } from './local-terrain-engine';
+import { LruCache } from './lru-cache';
+
+const timeLimit = 10_000; // ms for each source on the network
+const onlineZoom = 11;
+
+const state = moduleState(() => ({ onlineTiles: new LruCache<HeightsTile>(9) }));
+
+/** One entry a point, in metres; null where nothing is known. */
+export async function lookupElevations(
+  points: readonly (readonly [lat: number, lng: number])[],
+  signal?: AbortSignal,
+): Promise<(number | null)[]> {
+  const places = points.map(([lat, lng]) => wrapPoint({ lat, lng }));
+  const keys = places.map(({ lat, lng }) => latLngKey(lat, lng));
+  const elevations = await readKnownElevations(keys);
+  const found = new Map<string, number>();
+
+  const missing = (): number[] => [...elevations.keys()].filter((index) => elevations[index] === null);
+  /** Fills the points that are still missing. */
+  async function ask(source: (points: LatLng[]) => Promise<unknown[]>, asked = missing()): Promise<void> {
+    if (missing().length === 0) return;
+    const values = await source(asked.map((index) => places[index]));
+    for (const [position, index] of asked.entries()) {
+      const value = values[position];
+      if (elevations[index] !== null || typeof value !== 'number' || !Number.isFinite(value)) continue;
+      elevations[index] = value;
+      found.set(keys[index], value);
+      elevationMemo().set(keys[index], value);
+    }
+  }
+
+  await ask((open) => sampleLocalElevations(open, signal));
+  if (isOnline()) {
+    const listed = missing();
+    for (const service of elevationServices) {
+      if (signal?.aborted) return elevations;
+      await ask((open) => askElevationService(service, open, timeLimit, signal), listed);
+    }
+  }
+  await ask((open) => sampleOnlineElevations(open, signal));
+  await persistElevations(found);
+  return elevations;
+}
+
+/**
+ * From the tiles of the public service, each asked for once. Without a network, the service worker may still have
+ * them.
+ */
+async function sampleOnlineElevations(points: readonly LatLng[], signal?: AbortSignal): Promise<(number | null)[]> {
+  const limit = AbortSignal.timeout(timeLimit);
+  const stop = signal ? AbortSignal.any([signal, limit]) : limit;
+  const loading = new Map<string, Promise<HeightsTile | null>>();
+  return Promise.all(
+    points.map(async ({ lat, lng }) => {
+      const place = mercatorPixel(lat, lng, onlineZoom, 1);
+      if (!place) return null;
+      const [x, y] = [Math.floor(place.fx), Math.floor(place.fy)];
+      const key = `${x}/${y}`;
+      const load = loading.get(key) ?? loadOnlineTile({ z: onlineZoom, x, y }, stop);
+      loading.set(key, load);
+      const tile = await load;
+      if (!tile) return null;
+      const pixel = (part: number): number => Math.min(tile.size - 1, Math.floor(part * tile.size));
+      const height = tile.data[pixel(place.fy - y) * tile.size + pixel(place.fx - x)];
+      return Number.isFinite(height) ? height : null;
+    }),
+  );
+}
+
+async function loadOnlineTile(address: TileAddress, signal: AbortSignal): Promise<HeightsTile | null> {
+  const key = `${address.x}/${address.y}`;
+  const known = state.onlineTiles.get(key);
+  if (known) return known;
+  try {
+    const picture = await fetchElevationTile(address, signal);
+    const tile = picture && (await decodeElevationTile(picture));
+    if (tile) state.onlineTiles.set(key, tile);
+    return tile;
+  } catch {
+    return null; // the points stay unknown, and the next lookup asks again
+  }
+}
+
+export const sampleOnlineElevation = async (lat: number, lng: number, signal?: AbortSignal): Promise<number | null> =>
+  (await sampleOnlineElevations([{ lat, lng }], signal))[0];
+
+/** Draws a straight line over each gap, and goes on level at the ends. */
+export function fillElevationGaps(values: readonly (number | null)[]): (number | null)[] {
+  const isKnown = (value: number | null): value is number => value !== null && Number.isFinite(value);
+  const known = [...values.keys()].filter((index) => isKnown(values[index]));
+  if (known.length === 0) return [...values];
+  let next = 0; // the first known one at or after the entry
+  return values.map((value, index) => {
+    while (next < known.length && known[next] < index) next++;
+    if (isKnown(value)) return value;
+    const [before, after] = [known[next - 1] ?? known[next], known[next] ?? known[next - 1]];
+    const [from, to] = [values[before] as number, values[after] as number];
+    return before === after ? from : from + ((to - from) * (index - before)) / (after - before);
+  });
+}
