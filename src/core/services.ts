@@ -25,6 +25,14 @@ const defaults = {
    * one request a second for all its users together, and none while someone types.
    */
   geocoder: 'https://nominatim.openstreetmap.org',
+
+  // City-level positions for computers without a receiver. The first two belong together: one tells the public internet
+  // address, the other finds it on the map and needs a token from the build. The third needs none.
+  ipEcho: 'https://api.ipify.org',
+  ipLocation: 'https://api.findip.net',
+  ipLocationToken: '',
+  openIpLocation: 'https://ipwho.is/',
+
   // Pages that plan the way to a point
   googleDirections: 'https://www.google.com/maps/dir/',
   appleDirections: 'https://maps.apple.com/',

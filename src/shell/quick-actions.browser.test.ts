@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
 import { kvStore } from '../core/storage/key-value-store';
+import { receiveFix } from '../location/position/own-position';
 import { updateElevationReadout } from '../map/map-hooks';
 import { type MapView, setCurrentMap } from '../map/map-view';
 import { closeEditDialog, editingObject } from '../objects/editor/edit-dialog';
+import { answerDialog } from '../testing/dialogs';
+import { fakeGeolocation, fixAt } from '../testing/geolocation';
 import { showPageFrame } from '../testing/page-frame';
 import { renderCenterReadout } from './center-readout';
 import * as features from './quick-action-hooks';
@@ -68,7 +71,7 @@ test('the centre is copied, by the copy command when the clipboard refuses', asy
 test('presses soon after each other go through three zooms around the own position', () => {
   cycleCenter();
   expect(map.flyTo).toHaveBeenLastCalledWith({ center: [-98.5795, 39.8283], zoom: 4 });
-  features.ownPosition.connect(() => ({ getLatLng: () => place }));
+  receiveFix(fixAt(place.lat, place.lng), 'watch');
   const press = () => {
     cycleCenter();
     return map.flyTo.mock.lastCall?.[0].zoom;
@@ -132,25 +135,23 @@ test.each([
 
 test('a marker is placed at the position found, and a failure to find one is explained', async () => {
   showPageFrame();
-  const [warn, explain] = [vi.fn(), vi.fn()];
+  const device = fakeGeolocation();
   const button = document.getElementById('btnDropMarker');
-  const fix = { coords: { latitude: 47.5, longitude: 11.25, accuracy: 5 }, timestamp: 0 };
-  features.warnIfStaleFix.connect(warn);
-  features.showLocationProblem.connect(explain);
-  features.classifyLocationError.connect(() => 'denied');
-  features.getCurrentFix.connect(async () => {
-    expect(button?.classList).toContain('active');
-    return fix;
-  });
-  await dropMarkerAtGPS();
+  const placed = dropMarkerAtGPS();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(button?.classList).toContain('active');
+  device.answer(fixAt(place.lat, place.lng, { timestamp: Date.now() - 120_000 }));
+  await placed;
   expect(editingObject()).toEqual({ type: 'marker', latlng: place, color: '#f97316', name: 'My Location' });
   expect(map.setView).toHaveBeenCalledWith(place, 15);
-  expect(warn).toHaveBeenCalledWith(fix, 'Marker');
+  expect(text('qStatusBanner')).toContain('Marker placed from a position recorded 2 min ago');
 
   closeEditDialog();
-  features.getCurrentFix.connect(() => Promise.reject(new Error('no permission')));
-  await dropMarkerAtGPS();
-  expect(explain.mock.calls).toEqual([['denied']]);
+  const refused = dropMarkerAtGPS();
+  await vi.advanceTimersByTimeAsync(10);
+  device.refuse();
+  await refused;
+  expect(await answerDialog('Close')).toContain('Location blocked');
   expect(button?.classList).not.toContain('active');
   expect(editingObject()).toBeNull();
 });

@@ -8,6 +8,10 @@ import { makeRandomId } from '../core/random-id';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closeGpsActionsMenu } from '../location/gps-actions-menu';
+import { classifyLocationError, type PositionFix } from '../location/position/fixes';
+import { gps } from '../location/position/gps-state';
+import { showLocationProblem } from '../location/position/location-problem';
+import { getCurrentFix, warnIfStalePosition } from '../location/position/position-watch';
 import { currentMap } from '../map/map-view';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
 import { persistMapItems } from '../objects/store/persistence';
@@ -39,7 +43,7 @@ export async function copyCenterCoords(): Promise<void> {
 
 /** Flies to the user's position; presses soon after each other go through three zooms. */
 export function cycleCenter(): void {
-  const position = features.ownPosition()?.getLatLng();
+  const position = gps.ownPosition?.getLatLng();
   if (!position) {
     currentMap()?.flyTo(overview);
     return;
@@ -98,17 +102,17 @@ export async function dropMarkerAtGPS(): Promise<void> {
   const latlng = { lat: fix.coords.latitude, lng: fix.coords.longitude };
   openObjectEditor({ type: 'marker', latlng, color: '#f97316', name: 'My Location' });
   centerMapHere(latlng.lat, latlng.lng);
-  features.warnIfStaleFix(fix, 'Marker');
+  warnIfStalePosition(fix, translateText('Marker'));
 }
 
 /** The button is marked while the position is looked for. A failure is explained to the user. */
-async function findPosition(): Promise<features.LocationFix | undefined> {
+async function findPosition(): Promise<PositionFix | undefined> {
   const button = document.getElementById('btnDropMarker');
   button?.classList.add('active');
   try {
-    return await features.getCurrentFix();
+    return await getCurrentFix();
   } catch (error) {
-    features.showLocationProblem(features.classifyLocationError(error));
+    void showLocationProblem(classifyLocationError(error));
   } finally {
     button?.classList.remove('active');
   }

@@ -130,6 +130,8 @@ export function shouldReplaceFix(
 }
 
 export type LocationProblemReason =
+  /** The user has been told already. */
+  | 'explained'
   | 'enable-refused'
   | 'disabled'
   | 'denied'
@@ -144,6 +146,7 @@ export type LocationProblemReason =
 
 /** The first that fits. The codes are those of browsers (1 to 3), of this app and of Android's location plugins. */
 const problemSigns: { reason: LocationProblemReason; number?: number; code?: RegExp; message?: RegExp }[] = [
+  { reason: 'explained', code: /^LOCATION_EXPLAINED$/ },
   { reason: 'enable-refused', code: /GLOC-0009/, message: /request to enable location was denied/i },
   {
     reason: 'disabled',
@@ -179,3 +182,10 @@ export function classifyLocationError(error: unknown): LocationProblemReason {
 /** An error with a code, in the shape of the browser's. */
 export const locationError = (message: string, code: number | string): Error & { code: number | string } =>
   Object.assign(new Error(message), { code });
+
+/** In words, for the diagnostics report. */
+export function describeLocationError(error: unknown): string {
+  const { code, message } = isRecord(error) ? error : { message: error };
+  const text = message ? String(message) : 'unknown error';
+  return code ? `${text} (code ${code})` : text;
+}

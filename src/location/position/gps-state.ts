@@ -31,8 +31,8 @@ export const gps = moduleState(() => ({
   /** The last accepted fix, and its time. */
   lastFix: null as PositionFix | null,
   lastFixAt: 0,
-  /** When the newest usable fix was taken, on the clock that never jumps. */
-  newestFixAt: null as number | null,
+  /** When the newest usable fix was taken, on both of `clocks`. */
+  newestFixAt: null as number[] | null,
   fixSource: 'unknown' as FixSource,
 
   // For the diagnostics report
@@ -50,6 +50,16 @@ export const gpsOffListeners = createListeners('gps-off');
 /** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
 export const gpsChangeListeners = createListeners('gps-change');
 
-/** Milliseconds since the newest usable fix. */
+/** The first never jumps but stands still while the device sleeps; the second can be set. */
+const clocks = (): number[] => [performance.now(), Date.now()];
+
+/** Milliseconds since the newest usable fix: rather too many than too few. */
 export const lastFixAgeMs = (): number | null =>
-  gps.newestFixAt === null ? null : Math.max(0, performance.now() - gps.newestFixAt);
+  gps.newestFixAt && Math.max(0, ...clocks().map((now, index) => now - (gps.newestFixAt?.[index] ?? now)));
+
+export function noteNewestFix(age: number, source: FixSource): void {
+  const newest = lastFixAgeMs();
+  if (newest !== null && age > newest) return;
+  gps.newestFixAt = clocks().map((now) => now - age);
+  gps.fixSource = source;
+}

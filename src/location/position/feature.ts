@@ -1,0 +1,6 @@
+/** Where the device is, as long as somebody wants to know. */
+import { followPageVisibility } from './resume';
+
+export { qLocationDiagnostics } from './plugin-diagnostics';
+
+export const start = followPageVisibility;

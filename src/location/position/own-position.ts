@@ -1,0 +1,92 @@
+/** Judges every position that arrives, and makes the accepted one the user's own. */
+import { recordError } from '../../core/error-log';
+import { markForTranslation } from '../../core/i18n/translation';
+import { setOwnSyncPosition, tellPluginsOfPosition, updateSyncGpsNotice } from '../location-hooks';
+import {
+  fixRejectionReason,
+  isMockPosition,
+  type PositionFix,
+  positionAccuracy,
+  positionAgeMs,
+  positionAltitude,
+  positionHeading,
+  positionSource,
+  positionSpeed,
+  positionTimestamp,
+  shouldReplaceFix,
+} from './fixes';
+import { estimateListeners, gps, noteNewestFix, positionListeners } from './gps-state';
+import { showMockBanner } from './mock-banner';
+
+export type FixOrigin = 'watch' | 'seed' | 'one-shot' | 'track';
+
+/** False when the position can't be used. A usable one isn't always shown. */
+export function receiveFix(fix: unknown, origin: FixOrigin): fix is PositionFix {
+  if (!checkFix(fix, origin)) return false;
+  if (positionSource(fix) === 'ip') {
+    if (!gps.ownPosition) showEstimate(fix);
+    return true;
+  }
+  noteNewestFix(positionAgeMs(fix) ?? 0, positionSource(fix));
+  if (isMockPosition(fix)) warnOfMockPositions();
+  // A recording may run while the user shows and shares no position.
+  if (origin === 'track' && gps.gpsMode === 'off') return true;
+  const nextAt = positionTimestamp(fix);
+  if (!gps.ownPosition || shouldReplaceFix(gps.lastFix, fix, { prevAt: gps.lastFixAt, nextAt })) {
+    gps.lastFix = fix;
+    gps.lastFixAt = nextAt;
+    showFix(fix);
+  }
+  return true;
+}
+
+/** Counts the positions that can't be used, for the diagnostics report. */
+export function checkFix(fix: unknown, origin: FixOrigin): fix is PositionFix {
+  const reason = fixRejectionReason(fix);
+  if (!reason) return true;
+  gps.rejected[reason] = (gps.rejected[reason] ?? 0) + 1;
+  gps.lastError = `rejected ${reason} fix from ${origin}`;
+  return false;
+}
+
+function warnOfMockPositions(): void {
+  if (gps.isMockSeen) return;
+  gps.isMockSeen = true;
+  gps.lastError = 'positions are coming from a MOCK location provider';
+  recordError(markForTranslation('Mock location provider active'), 'geo/mock-provider');
+  showMockBanner();
+}
+
+function showEstimate(fix: PositionFix): void {
+  gps.estimate = fix;
+  estimateListeners.tell(fix);
+  tellPlugins(fix);
+}
+
+function showFix(fix: PositionFix): void {
+  const { latitude: lat, longitude: lng } = fix.coords;
+  const isFirst = !gps.ownPosition;
+  gps.ownPosition = { _lat: lat, _lng: lng, getLatLng: () => ({ lat, lng }) };
+  gps.accuracy = positionAccuracy(fix);
+  gps.estimate = null;
+  positionListeners.tell(fix, isFirst);
+  setOwnSyncPosition(lat, lng, gps.heading);
+  tellPlugins(fix);
+  updateSyncGpsNotice();
+}
+
+function tellPlugins(fix: PositionFix): void {
+  const known = {
+    altitude: positionAltitude(fix),
+    accuracy: positionAccuracy(fix),
+    heading: positionHeading(fix),
+    speed: positionSpeed(fix),
+  };
+  const { latitude: lat, longitude: lon } = fix.coords;
+  tellPluginsOfPosition({
+    lat,
+    lon,
+    ...Object.fromEntries(Object.entries(known).filter(([, value]) => value !== null)),
+    source: positionSource(fix),
+  });
+}
