@@ -8,8 +8,8 @@ import { isOnline } from '../../core/network';
 import { wrapPoint } from '../../map/input/map-click';
 import { elevationMemo, persistElevations, readKnownElevations } from './elevation-cache';
 import { askElevationService, elevationServices } from './elevation-services';
-import { decodeElevationTile, fetchElevationTile } from './elevation-tiles';
-import { type HeightsTile, mercatorPixel } from './heights';
+import { fetchElevationTile } from './elevation-tiles';
+import { decodeElevationTile, type HeightsTile, mercatorPixel } from './heights';
 import { sampleLocalElevations } from './local-terrain-engine';
 import { LruCache } from './lru-cache';
 

@@ -5,8 +5,8 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { untilStopped } from '../../core/timing';
-import { decodeElevationTile, openSavedElevation, type SavedElevation } from './elevation-tiles';
-import type { HeightsTile } from './heights';
+import { openSavedElevation, type SavedElevation } from './elevation-tiles';
+import { decodeElevationTile, type HeightsTile } from './heights';
 import { createTerrainEngine, type TerrainEngine } from './terrain-engine';
 
 type LocalEngine = { saved: SavedElevation; engine: TerrainEngine };
