@@ -21,7 +21,7 @@ import * as actions from '../ui/feature';
 import { addFeature, addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
-import { endMeasureTool } from './event-hooks';
+import { exitPointInfo } from './event-hooks';
 
 const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
 const frame: Record<string, (...args: never[]) => unknown> = {
@@ -166,7 +166,7 @@ test('Escape closes a panel whose own feature has not loaded yet', async () => {
 });
 
 test('a tool that fails to end does not keep the sheets open', () => {
-  endMeasureTool.connect(() => {
+  exitPointInfo.connect(() => {
     throw new Error('no map');
   });
   run('openObjPanel');

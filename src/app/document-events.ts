@@ -16,7 +16,7 @@ import {
   isDialogOpen,
   leaveSheetOver,
 } from '../ui/sheets';
-import { closeBearingTool, endMeasureTool, exitPointInfo } from './event-hooks';
+import { closeBearingTool, exitPointInfo } from './event-hooks';
 
 const startAdd = pageAction<[kind: string]>('startAdd');
 const quarlUndo = pageAction('quarlUndo');
@@ -91,7 +91,7 @@ function leaveEverything(): void {
   const steps: (() => void)[] = [
     loadedAction('resetDrawingTools'),
     hideContextMenu,
-    endMeasureTool,
+    loadedAction('dismissMeasure'),
     exitPointInfo,
     loadedAction('closeViewshedPanel'),
     resetRoutePlan,

@@ -3,7 +3,6 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-// Measuring, navigation and point info
-export const endMeasureTool = hook(nothing);
+// Navigation and point info
 export const closeBearingTool = hook(nothing);
 export const exitPointInfo = hook(nothing);

@@ -4,10 +4,6 @@ import type { MapView } from '../map/map-view';
 
 const nothing = (): void => {};
 
-// Measuring
-export const refreshGpsOverlays = hook(nothing);
-export const clearTapMeasure = hook(nothing);
-
 // Terrain
 export const setColorblindPalette = hook((_on: boolean): void => {});
 /** Forgets the computed tiles and draws the shading overlays again. */

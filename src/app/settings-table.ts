@@ -15,9 +15,13 @@ import { applyLabelSize, applyLabelVisibility, objectLabelSize } from '../object
 import { renderCenterReadout } from '../shell/center-readout';
 import { applyTheme } from '../ui/appearance';
 import { setKeepAwake } from '../ui/keep-awake';
+import { loadedAction } from '../ui/page-actions';
 import { showToast } from '../ui/toasts';
 import * as features from './settings-hooks';
 import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
+
+const refreshGpsOverlays = loadedAction('refreshGpsOverlays');
+const clearTapMeasure = loadedAction('clearTapMeasure');
 
 type SettingRow = {
   /** The id of the select or switch on the settings page. */
@@ -33,8 +37,8 @@ const rows = {
   distUnit: { control: 'distUnitSelect', changed: redrawDistances },
   elevUnit: { control: 'elevUnitSelect', changed: redrawElevations },
   areaUnit: { control: 'areaUnitSelect' },
-  bearingUnit: { control: 'bearingUnitSelect', changed: features.refreshGpsOverlays },
-  northRef: { control: 'northRefSelect', changed: features.refreshGpsOverlays },
+  bearingUnit: { control: 'bearingUnitSelect', changed: refreshGpsOverlays },
+  northRef: { control: 'northRefSelect', changed: refreshGpsOverlays },
 
   theme: { control: 'themeSelect', show: applyTheme },
   nightMode: { control: 'nightModeSelect', show: showNightMode },
@@ -60,7 +64,7 @@ export type TableSetting = keyof typeof rows;
 export const settingsTable: Record<TableSetting, SettingRow> = rows;
 
 function redrawDistances(): void {
-  features.refreshGpsOverlays();
+  refreshGpsOverlays();
   scaleControl.update();
 }
 
@@ -101,7 +105,7 @@ async function restyleArchive(): Promise<void> {
 }
 
 function endTapMeasure(): void {
-  if (!settings.tapMeasureGps) features.clearTapMeasure();
+  if (!settings.tapMeasureGps) clearTapMeasure();
 }
 
 function switchAccountSync(): void {

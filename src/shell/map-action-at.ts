@@ -17,6 +17,8 @@ const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['marker', addMarker],
   ['line', (point) => startDrawing('line', point)],
   ['polygon', (point) => startDrawing('polygon', point)],
+  ['distance', (point) => startDrawing('measure-dist', point)],
+  ['area', (point) => startDrawing('measure-area', point)],
 ]);
 
 export const hasMapAction = (action: string): boolean => actions.has(action);

@@ -1,10 +1,10 @@
 /** Markup made by code. Values are put in as text; only this module inserts ready markup. */
-import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, svg, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { iconSpan } from './icons';
 
-export { html, nothing, repeat, type TemplateResult };
+export { html, nothing, repeat, svg, type TemplateResult };
 
 /** An icon of the app's set, or the thumbnail of a basemap or overlay key. */
 export const icon = (name: string, size?: number, label?: string): TemplateResult =>

@@ -2,7 +2,22 @@
 import { formatNumber } from '../i18n/locale-formatting';
 import { translateOnRead, translateText } from '../i18n/translation';
 import { settings } from '../settings/settings';
+import { unwrapLine } from './great-circle';
+import type { LatLng } from './lat-lng';
 import type { AreaUnitChoice, AreaUnitSystem, DistanceUnit } from './units';
+
+const metresPerDegree = 111_320;
+
+/** In square metres, of an open ring as small as what people walk around. */
+export function computePolygonArea(ring: readonly LatLng[]): number {
+  const points = unwrapLine(ring);
+  const crossSum = points.reduce((sum, a, index) => {
+    const b = points[(index + 1) % points.length];
+    return sum + a.lng * b.lat - b.lng * a.lat;
+  }, 0);
+  const meanLat = points.reduce((sum, { lat }) => sum + lat, 0) / (points.length || 1);
+  return (Math.abs(crossSum) / 2) * metresPerDegree ** 2 * Math.cos((meanLat * Math.PI) / 180);
+}
 
 type AreaUnit = {
   symbol: string;

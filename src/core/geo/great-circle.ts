@@ -19,6 +19,10 @@ export function haversineDistance(from: PointInput, to: PointInput): number {
   return 2 * earthRadius * Math.asin(Math.sqrt(Math.min(1, chord)));
 }
 
+/** The length of the way through all the points. */
+export const lineLength = (points: readonly LatLng[]): number =>
+  points.reduce((total, point, index) => total + (index > 0 ? haversineDistance(points[index - 1], point) : 0), 0);
+
 /** The bearing at the start of the shortest way. */
 export function initialBearing(from: LatLng, to: LatLng): number {
   const [lat1, lat2, turn] = [from.lat * radians, to.lat * radians, (to.lng - from.lng) * radians];

@@ -1,6 +1,8 @@
 /** What always lies above the basemap and the overlays. */
-import type { GeoJSON } from 'geojson';
-import type { GeoJSONSource } from 'maplibre-gl';
+import type { Feature, GeoJSON, Geometry } from 'geojson';
+import type { FillLayerSpecification, GeoJSONSource, LineLayerSpecification } from 'maplibre-gl';
+import { unwrapLine } from '../../core/geo/great-circle';
+import type { LatLng } from '../../core/geo/lat-lng';
 import { currentMap } from '../map-view';
 import { type DrawingLayer, placeLayers, upsertGlOverlay } from './drawing-layers';
 
@@ -17,7 +19,7 @@ export const topLayerOrder = [
   'gl-measure-line',
   'gl-track-live-line',
   'gl-tapmeasure-line',
-  'gl-tapmeasure-end',
+  'gl-tapmeasure-end-pts',
   'marker-preview-tip',
   'marker-preview-pins',
   'markers3d-pins',
@@ -44,4 +46,23 @@ export function drawTopLayers(sourceId: string, data: GeoJSON, layers: readonly 
   }
   upsertGlOverlay(map, sourceId, data, layers);
   raiseTopLayers();
+}
+
+/** The layer `id-line` through the points, and `id-fill` below it for an area. Fewer than two points empty it. */
+export function drawTopLine(
+  id: string,
+  points: readonly LatLng[],
+  line: LineLayerSpecification['paint'],
+  fill?: FillLayerSpecification['paint'],
+): void {
+  const isDrawn = points.length >= 2;
+  if (!isDrawn && !currentMap()?.getSource(id)) return;
+  const path = unwrapLine(points).map(({ lat, lng }) => [lng, lat]);
+  const geometry: Geometry = fill
+    ? { type: 'Polygon', coordinates: [[...path, path[0]]] }
+    : { type: 'LineString', coordinates: path };
+  const layers: DrawingLayer[] = [{ id: `${id}-line`, type: 'line', paint: line, layout: { 'line-join': 'round' } }];
+  if (fill) layers.unshift({ id: `${id}-fill`, type: 'fill', paint: fill });
+  const features: Feature[] = isDrawn ? [{ type: 'Feature', geometry, properties: {} }] : [];
+  drawTopLayers(id, { type: 'FeatureCollection', features }, layers);
 }

@@ -23,6 +23,7 @@ export function armTool(name: string, start: Partial<typeof sketch> = {}): void 
   setMapCursor('crosshair');
   setDoubleClickZoom(false);
   setDragPanLock(activeMode()?.press !== undefined);
+  activeMode()?.pointsChanged?.(false);
   redrawSketch();
   hooks.refreshDesktopState();
 }

@@ -35,7 +35,7 @@ export type ToolMode = {
   finish?(): unknown;
   /** The list that Undo takes the last entry from; otherwise the points being drawn, else those being measured. */
   steps?(): unknown[];
-  /** Follows Undo and each movement of a dragged point. */
+  /** Follows the start of the tool, Undo and each movement of a dragged point. */
   pointsChanged?(isDragging: boolean): void;
   /** What the drawing bar says while a mouse is at this point of the map. */
   readout?(pointer: LatLng): string;

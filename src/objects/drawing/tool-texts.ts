@@ -1,6 +1,6 @@
 /** What the drawing bar says. */
 import { formatDistance } from '../../core/geo/distances';
-import { haversineDistance } from '../../core/geo/great-circle';
+import { haversineDistance, lineLength } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { activeMode, collectedPoints, neededPoints, sketch } from './tool-state';
@@ -33,9 +33,6 @@ export function freehandStatusText(): string {
     count,
   );
 }
-
-const lineLength = (points: readonly LatLng[]): number =>
-  points.reduce((total, point, index) => total + (index > 0 ? haversineDistance(points[index - 1], point) : 0), 0);
 
 /** The way to the pointer and the length so far. */
 export function sketchReadout(pointer: LatLng): string {

@@ -1,0 +1,17 @@
+/** Measuring on the map. */
+import { applyCircularScale, drawCircularScale, toggleCircularScale } from './circular-scale';
+import { refreshTapMeasure } from './tap-measure';
+
+export { closeMeasure, toggleMeasure } from './measure-panel';
+export { dismissMeasure, measureArea, measureBearing, measureDistance } from './measure-tools';
+export { clearTapMeasure } from './tap-measure';
+export { toggleCircularScale };
+
+/** The units or the north that readouts follow have changed. */
+export function refreshGpsOverlays(): void {
+  refreshTapMeasure();
+  drawCircularScale();
+}
+
+/** The map has been there for a while. */
+export const start = applyCircularScale;
