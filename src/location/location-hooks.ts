@@ -1,5 +1,7 @@
 /** What locating calls of the features above it. */
+import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
+import { pageAction } from '../ui/page-actions';
 
 // Team Sync
 export const setOwnSyncPosition = hook((_lat: number, _lng: number, _heading: number | null): void => {});
@@ -20,3 +22,6 @@ export type PluginPosition = {
   source: string;
 };
 export const tellPluginsOfPosition = hook((_position: PluginPosition): void => {});
+
+// Terrain
+export const showMeasureProfile = pageAction<[line: LatLng[]]>('showMeasureProfile');

@@ -3,7 +3,7 @@ import { applyCircularScale, drawCircularScale, toggleCircularScale } from './ci
 import { refreshTapMeasure } from './tap-measure';
 
 export { closeMeasure, toggleMeasure } from './measure-panel';
-export { dismissMeasure, measureArea, measureBearing, measureDistance } from './measure-tools';
+export { dismissMeasure, measureArea, measureBearing, measureDistance, measureProfile } from './measure-tools';
 export { clearTapMeasure } from './tap-measure';
 export { toggleCircularScale };
 

@@ -13,6 +13,7 @@ import { isSamePlace } from '../../objects/drawing/screen-line';
 import { endDrawing, redrawSketch, resetDrawingTools } from '../../objects/drawing/tool-control';
 import { addToolModes, neededPoints, sketch, type ToolMode } from '../../objects/drawing/tool-state';
 import { bearingStatusText, drawingStatusText } from '../../objects/drawing/tool-texts';
+import { showMeasureProfile } from '../location-hooks';
 import { showMeasureResult } from './measure-result';
 
 type Measurement = { tool: string; points: LatLng[] };
@@ -90,6 +91,13 @@ function finishMeasure(): void {
   showMeasurement();
 }
 
+/** Draws the line to the end, and shows how the ground rises and falls along it. */
+function finishProfile(): void {
+  const points = sketch.measurePoints;
+  finishMeasure();
+  if (state.finished?.points === points) void showMeasureProfile(points);
+}
+
 /** The way to the pointer, the length up to it, and its bearing from two norths. */
 function measureReadout(pointer: LatLng): string {
   const points = sketch.measurePoints;
@@ -130,10 +138,18 @@ addToolModes({
     click: addBearingPoint,
     finish: undefined, // the second point ends it
   }),
+  'measure-profile': measureTool('profile', {
+    hint: () =>
+      hasStarted() ? drawingStatusText() : translateText('Draw a line · Double-click to finish and generate profile'),
+    shape: 'profile',
+    finish: finishProfile,
+    readout: measureReadout,
+  }),
 });
 
 export const measureDistance = (): Promise<void> => startAdd('measure-dist');
 export const measureBearing = (): Promise<void> => startAdd('measure-bearing');
+export const measureProfile = (): Promise<void> => startAdd('measure-profile');
 export const measureArea = (): Promise<void> => startAdd('measure-area');
 
 /** Ends measuring and takes the last measurement off the map. */

@@ -1,0 +1,50 @@
+/** Times, heights and distances as profiles show them. */
+import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
+import { settings } from '../../core/settings/settings';
+
+const feetPerMetre = 3.28084;
+const milesPerMetre = 0.000621371;
+
+export function formatHours(hours: number): string {
+  if (!(hours > 0)) return '0 min';
+  const minutes = Math.max(1, Math.round(hours * 60));
+  if (minutes < 60) return `${minutes} min`;
+  const rest = minutes % 60;
+  return `${Math.floor(minutes / 60)} h${rest ? ` ${rest} min` : ''}`;
+}
+
+/** Null when the time isn't known. */
+export function formatDuration(ms: number): string | null {
+  if (!Number.isFinite(ms) || ms < 0) return null;
+  const seconds = Math.round(ms / 1000);
+  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor((seconds % 3600) / 60), seconds % 60];
+  const twoDigits = (value: number): string => String(value).padStart(2, '0');
+  if (h > 0) return `${h}h ${twoDigits(m)}m`;
+  return m > 0 ? `${m}m ${twoDigits(s)}s` : `${s}s`;
+}
+
+/** Null unless it is a time. */
+export const formatTrackTime = (time: unknown): string | null =>
+  typeof time === 'number' && time > 0 && time <= 8.64e15
+    ? formatDate(time, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+    : null;
+
+const whole = (value: number): string => formatNumber(Math.round(value));
+
+/** In both units, the user's first. */
+export function formatElevationBoth(metres: number): string {
+  const [m, ft] = [`${whole(metres)} m`, `${whole(metres * feetPerMetre)} ft`];
+  return settings.elevUnit === 'm' ? `${m} / ${ft}` : `${ft} / ${m}`;
+}
+
+/** In both units, the user's first. */
+export function formatDistanceBoth(metres: number): string {
+  const miles = metres * milesPerMetre;
+  const imperial = miles >= 0.1 ? `${miles.toFixed(2)} mi` : `${whole(metres * feetPerMetre)} ft`;
+  const metric = metres >= 1000 ? `${(metres / 1000).toFixed(2)} km` : `${whole(metres)} m`;
+  return settings.distUnit === 'metric' ? `${metric} / ${imperial}` : `${imperial} / ${metric}`;
+}
+
+/** In the user's unit alone. */
+export const formatElevation = (metres: number): string =>
+  settings.elevUnit === 'ft' ? `${Math.round(metres * feetPerMetre)} ft` : `${Math.round(metres)} m`;
