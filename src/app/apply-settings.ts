@@ -14,7 +14,7 @@ import { watchSystemTheme } from '../ui/appearance';
 import { followKeepAwakeSetting } from '../ui/keep-awake';
 import { showAccent } from './accent-swatches';
 import { renderLanguageMenu, watchLanguageMenu } from './language-menu';
-import { restoreOverlays, restoreTerrainOverlays } from './restore-overlays';
+import { restoreOverlays } from './restore-overlays';
 import { showChoice, showValue } from './settings-controls';
 import { showBrightness, showMapParts } from './settings-look';
 import { settingsTable, type TableSetting } from './settings-table';
@@ -57,9 +57,8 @@ const steps = new Set([
   watchSystemTheme,
   followKeepAwakeSetting,
   applyCircularScale,
-  applyConnectivityChange,
   restoreOverlays,
-  restoreTerrainOverlays,
+  applyConnectivityChange, // takes live overlays off again
   restoreBasemap,
 ]);
 

@@ -3,14 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { mountArchive } from '../archives/archive-reader';
 import { catalogLoaders } from '../core/i18n/catalogs';
 import { settings } from '../core/settings/settings';
-import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { applyCircularScale } from '../map/map-hooks';
-import { setCurrentMap } from '../map/map-view';
 import { registeredArchives } from '../map/renderer/registered-archives';
 import { eventually } from '../testing/eventually';
 import { applySettings } from './apply-settings';
 import { settingsActions as actions } from './settings-actions';
-import * as features from './settings-hooks';
 
 vi.mock(import('../archives/archive-reader'), { spy: true });
 
@@ -126,33 +123,6 @@ test('the crosshair hides when switched off or without a style', () => {
   expect(find('mapCrosshair').className).toBe('hidden');
   actions.setCrosshairStyle('star');
   expect([find('mapCrosshair').className, find('mapCrosshair').dataset.crosshair]).toEqual(['', 'classic']);
-});
-
-test('overlays come back with their opacity, also when one of them fails', async () => {
-  const shown: string[] = [];
-  const layer = (key: string) => ({
-    setOpacity: (opacity: number) => shown.push(`${key} ${opacity}`),
-    addTo: () => shown.push(key),
-  });
-  settings.baseLayer = 'osm';
-  setCurrentMap({} as never);
-  overlayLayers.set('hillshade', layer('hillshade') as never);
-  overlayLayers.set('broken', {} as never);
-  features.basemapOverlayLayer.connect(layer);
-  features.archiveOverlayLayer.connect(async (id) => layer(`archive ${id}`));
-  features.toggleUtmGrid.connect(() => shown.push('grid'));
-  settings.overlayState = {
-    broken: { on: true, opacity: 1 },
-    hillshade: { on: false, opacity: 0.4 },
-    'base:osm': { on: true, opacity: 0.5 },
-    'base:topo': { on: false },
-    'archive:7': { on: true },
-    sunShade: { on: true },
-    utmGrid: { on: true },
-  };
-  applySettings();
-  await eventually(() => expect(settings.overlayOrder).toEqual(['archive:7']));
-  expect(shown).toEqual(['hillshade 0.4', 'osm 0.5', 'osm', 'grid', 'archive 7']);
 });
 
 test('an archive basemap is switched to again only until it is open', async () => {

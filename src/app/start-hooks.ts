@@ -20,7 +20,6 @@ export const sweepNativeStorage = hook(async () => ({ deleted: 0, bytes: 0, lega
 export const loadCustomSources = hook(nothing);
 export const renderCustomSources = hook(nothing);
 export const restoreCustomSources = hook(nothing);
-export const restoreOverlayOrder = hook(nothing);
 export const initPoiTiles = hook(nothingLater);
 export const setWindPlotOpacity = hook((_opacity: number): void => {});
 export const toggleWindPlot = hook((_on: boolean): void => {});

@@ -2,13 +2,17 @@
 import { html, nothing, render, svg, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
-import { iconSpan } from './icons';
+import { iconSpan, renderIconSvg } from './icons';
 
 export { html, nothing, repeat, svg, type TemplateResult };
 
 /** An icon of the app's set, or the thumbnail of a basemap or overlay key. */
 export const icon = (name: string, size?: number, label?: string): TemplateResult =>
   fixedMarkup(iconSpan(name, label, size));
+
+/** The glyph of a layer, also where the app has a picture or an icon of that name. */
+export const layerIcon = (name: string, size?: number): TemplateResult =>
+  fixedMarkup(`<span class="ui-icon" aria-hidden="true">${renderIconSvg(name, size, true)}</span>`);
 
 /** Lists draw hundreds of icons: each markup is parsed once. */
 const fixedTemplates = new Map<string, TemplateResult>();

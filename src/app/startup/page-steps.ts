@@ -9,7 +9,6 @@ import {
   loadCustomSources,
   renderCustomSources,
   restoreCustomSources,
-  restoreOverlayOrder,
   startAutoErrorReports,
   startFeedbackQueueFlush,
 } from '../start-hooks';
@@ -27,7 +26,6 @@ export async function applyStoredState(): Promise<void> {
   loadCustomSources();
   renderCustomSources();
   await timeBootPhase('restoreCustomSources', restoreCustomSources);
-  restoreOverlayOrder();
 }
 
 /** On the first run the permissions are asked for after the welcome. */

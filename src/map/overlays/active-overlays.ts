@@ -4,18 +4,34 @@ import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../basemaps/layer-catalogue';
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 
-/** The keys of the overlays in the user's order, the lowest first; not all of them are on the map. */
-export const overlayStack = (): readonly string[] =>
-  Array.isArray(settings.overlayOrder) ? settings.overlayOrder : [];
-
-/** From the lowest to the highest: in the user's order, and above them those that the order doesn't have. */
-export function activeOverlays(): [key: string, layer: TileLayer | GeoJsonOverlay][] {
-  const order = new Map(overlayStack().map((key, index) => [key, index]));
-  const place = (key: string): number => order.get(key) ?? order.size;
-  return [...overlayLayers].filter(([, layer]) => layer._onMap).sort(([a], [b]) => place(a) - place(b));
-}
+/** The keys of the overlays that are drawn when the network brings what happens at the moment. */
+export const liveOverlayKeys: ReadonlySet<string> = new Set([
+  'avalanche',
+  'wildfire',
+  'nexradRadar',
+  'windPlot',
+  'fireHotspots',
+  'smoke',
+  'snowDepth',
+]);
 
 export const isOverlayOnMap = (key: string): boolean => overlayLayers.get(key)?._onMap === true;
+
+/**
+ * The keys of the overlays from the lowest to the highest, in the user's order and above them those that it lacks. Not
+ * all of them are on the map: a key keeps its place while its overlay can't be shown.
+ */
+export function overlayStack(): string[] {
+  const order = Array.isArray(settings.overlayOrder) ? settings.overlayOrder : [];
+  return [...new Set([...order, ...[...overlayLayers.keys()].filter(isOverlayOnMap)])];
+}
+
+/** From the lowest to the highest. */
+export const activeOverlays = (): [key: string, layer: TileLayer | GeoJsonOverlay][] =>
+  overlayStack().flatMap((key) => {
+    const layer = overlayLayers.get(key);
+    return layer?._onMap ? [[key, layer]] : [];
+  });
 
 export const overlayOpacityPercent = (key: string): number =>
   Math.round((overlayLayers.get(key)?.getOpacity() ?? 1) * 100);

@@ -14,11 +14,17 @@ export function switchOverlay(key: string, isOn: boolean): void {
   const layer = overlayLayers.get(key);
   const map = currentMap();
   if (!layer || !map) return;
-  if (isOn) layer.addTo(map);
-  else layer.remove();
   changeState(key, { on: isOn });
-  if (isOn) addToOverlayOrder(key);
-  else removeFromOverlayOrder(key);
+  // While it is on the map it has a place, also without one in the order.
+  if (isOn) {
+    addToOverlayOrder(key);
+    layer.addTo(map);
+  } else {
+    layer.remove();
+    removeFromOverlayOrder(key);
+  }
+  syncOverlays();
+  refreshLayersPanel();
   void saveSettings();
 }
 
@@ -38,21 +44,16 @@ function changeState(key: string, change: OverlayStateEntry): void {
 
 /** On top of the others, unless it has its place. For overlays whose switch is kept elsewhere. */
 export function addToOverlayOrder(key: string): void {
-  if (!overlayStack().includes(key)) changeOrder([...overlayStack(), key]);
-  showOrder();
+  changeOverlayOrder([...new Set([...overlayStack(), key])]);
 }
 
 export function removeFromOverlayOrder(key: string): void {
-  if (overlayStack().includes(key)) changeOrder(overlayStack().filter((other) => other !== key));
-  showOrder();
+  changeOverlayOrder(overlayStack().filter((other) => other !== key));
 }
 
-export function changeOrder(order: string[]): void {
+export function changeOverlayOrder(order: string[]): void {
   settings.overlayOrder = order;
   scheduleSettingsSave();
-}
-
-export function showOrder(): void {
   syncOverlays();
   refreshLayersPanel();
 }

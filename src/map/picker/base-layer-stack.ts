@@ -1,7 +1,7 @@
 /** The base layers in the Layers panel: the basemap, the maps laid over it with their opacity, and a way to add one. */
 
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
-import { draw, html, icon, nothing } from '../../ui/markup';
+import { draw, html, icon } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import {
   addKeyedBasemapGroups,
@@ -13,7 +13,7 @@ import {
 } from '../basemaps/base-select';
 import { redrawBaseLayerStack } from '../map-hooks';
 import { isOverlayOnMap, overlayOpacityPercent, overlayStack } from '../overlays/active-overlays';
-import { addStackLayerFromSelect, stackSetOpacity, stackToggleOff } from './stack-hooks';
+import { setOverlayOpacity, switchOverlay } from '../overlays/overlay-switch';
 import './base-layer-stack.css';
 
 const openBasePicker = pageAction<[mode: 'switch' | 'add']>('openBasePicker');
@@ -37,7 +37,7 @@ export function renderBaseLayerStack(): void {
   draw(
     'baseLayersStack',
     html`${currentRow()} ${stacked.reverse().map(stackedRow)}
-      ${addStackLayerFromSelect.exists() ? addButton() : nothing}`,
+      ${addButton()}`,
   );
 }
 
@@ -60,19 +60,11 @@ function stackedRow(key: string) {
   const baseKey = key.replace(/^base:/, '');
   const name = baseName(baseKey);
   const percent = overlayOpacityPercent(key);
-  const changeOpacity = (event: Event): void => {
-    stackSetOpacity(key, (event.target as HTMLInputElement).valueAsNumber);
-    renderBaseLayerStack();
-  };
-  const remove = (): void => {
-    stackToggleOff(key);
-    renderBaseLayerStack();
-  };
   return html`
     <div class="base-stack-layer" role="group" aria-label=${name}>
       ${icon(baseIcon(baseKey), 24)}
       <span class="ui-row-label">${name}</span>
-      <button type="button" class="ui-icon-btn" title=${translateText('Remove layer')} @click=${remove}>
+      <button type="button" class="ui-icon-btn" title=${translateText('Remove layer')} @click=${() => switchOverlay(key, false)}>
         ${icon('close')}
       </button>
       <input
@@ -82,7 +74,7 @@ function stackedRow(key: string) {
         max="100"
         .value=${String(percent)}
         aria-label=${translateText('Layer opacity')}
-        @input=${changeOpacity}
+        @input=${(event: Event) => setOverlayOpacity(key, (event.target as HTMLInputElement).value)}
       />
       <output>${percent}%</output>
     </div>

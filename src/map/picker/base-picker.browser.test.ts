@@ -12,9 +12,9 @@ import { currentBaseKey, overlayLayers } from '../basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer } from '../basemaps/layer-objects';
 import * as layers from '../feature';
 import { setProviderKey } from '../keyed/provider-keys';
+import { setCurrentMap } from '../map-view';
 import { initBaseLayerStack, renderBaseLayerStack } from './base-layer-stack';
 import { openBasePicker } from './base-picker';
-import { stackSetOpacity, stackToggleOff } from './stack-hooks';
 
 const select = () => document.getElementById('baseLayerSelect') as HTMLSelectElement;
 const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -23,7 +23,13 @@ const listOptions = () => texts('#basePickerList [role=option]');
 const findButton = (within: string, text: string) =>
   findAll(`${within} button`).find((button) => button.textContent?.includes(text) || button.title === text);
 
-beforeAll(() => addPageActions({ ...layers, openMapDataPanel: () => {} }));
+beforeAll(() =>
+  addPageActions({
+    ...layers,
+    openMapDataPanel: () => {},
+    addStackLayerFromSelect: async (key: string) => layOver(key),
+  }),
+);
 
 beforeEach(() => {
   settings.catalogHidden = [];
@@ -91,21 +97,12 @@ function layOver(key: string, opacity = 0.7): void {
   settings.overlayOrder = [...(settings.overlayOrder ?? []), key];
 }
 
-test('maps can be laid over the basemap only once the overlay stack is there', () => {
-  renderBaseLayerStack();
-  expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeUndefined();
-  addPageActions({ addStackLayerFromSelect: async (key: string) => layOver(key) });
-  renderBaseLayerStack();
-  expect(findButton('#baseLayersStack', 'Add Base Layer')).toBeDefined();
-});
-
 test('stacked maps stand in the panel, the topmost first, with opacity and removal', async () => {
   settings.overlayOrder = ['base:natgeo'];
   layOver('base:topo');
   layOver('hillshade', 0.6);
   layOver('archive:a1', 0.85);
-  stackSetOpacity.connect((key, percent) => void overlayLayers.get(key)?.setOpacity(percent / 100));
-  stackToggleOff.connect((key) => void overlayLayers.get(key)?.remove());
+  setCurrentMap({ getStyle: () => undefined } as never);
   offlineArchives().push(makeArchiveRecord({ name: '<b>Tetons</b>' }), makeArchiveRecord({ id: 'a2', name: 'Alps' }));
   renderBaseLayerStack();
   const layers = () => texts('.base-stack-layer .ui-row-label');

@@ -50,6 +50,14 @@ async function lacksProviderKey(key: string): Promise<boolean> {
   return !getProviderKey(provider);
 }
 
+/** Asks for the key of the basemap's provider when there is none. False when the user gives none. */
+export async function ensureProviderKey(key: string): Promise<boolean> {
+  const provider = getKeyedBaseProvider(key);
+  if (!provider || !(await lacksProviderKey(key))) return true;
+  const { promptMapKey } = await import('../keyed/key-prompt');
+  return promptMapKey(provider);
+}
+
 async function stayWithoutKey(): Promise<void> {
   const current = currentBaseKey();
   const fallback = (await lacksProviderKey(current)) ? defaultBaseKey : current;
@@ -83,11 +91,7 @@ function fitArchive(record: ArchiveRecord): void {
 
 /** An archive moves the view to its area, unless `keepsView`. */
 export async function changeBaseLayer(key: string, { keepsView = false } = {}): Promise<void> {
-  const provider = getKeyedBaseProvider(key);
-  if (provider && (await lacksProviderKey(key))) {
-    const { promptMapKey } = await import('../keyed/key-prompt');
-    if (!(await promptMapKey(provider))) return stayWithoutKey();
-  }
+  if (getKeyedBaseProvider(key) && !(await ensureProviderKey(key))) return stayWithoutKey();
 
   const replacedKey = currentBaseKey();
   if (isKnownSourceKey(replacedKey)) setLastOnlineBaseKey(replacedKey);

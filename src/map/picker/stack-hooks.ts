@@ -11,7 +11,6 @@ export type MenuGroup = {
 };
 
 // The overlay stack
-export const stackSetOpacity = hook((_key: string, _percent: number): void => {});
 export const stackToggleOff = hook((_key: string): void => {});
 /** Asks for a missing provider key first. */
 export const addStackLayerFromSelect = pageAction<[key: string]>('addStackLayerFromSelect');

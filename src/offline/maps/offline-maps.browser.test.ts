@@ -15,7 +15,7 @@ import { services } from '../../core/services';
 import { currentBaseKey, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
 import type { MapView } from '../../map/map-view';
-import { stackToggleOff } from '../../map/picker/stack-hooks';
+import { activeOverlays } from '../../map/overlays/active-overlays';
 import { refreshTerrainSource, terrainDemSource } from '../../map/renderer/terrain-source';
 import { fakeArchiveStore, MemoryFile } from '../../testing/archive-files';
 import { eventually } from '../../testing/eventually';
@@ -134,13 +134,11 @@ test('a map without its file leaves the basemap as it is, and its check says wha
 test('the map lets go of an archive before it is deleted, as basemap and as overlay', async () => {
   const { id } = await saveMap('Ridge');
   await useOfflineArchive(id);
-  const turnedOff: string[] = [];
   overlayLayers.set(`archive:${id}`, createTileLayer('').addTo(map) as TileLayer);
-  stackToggleOff.connect((key) => void turnedOff.push(key));
   const removing = removeOfflineArchive(id);
   await answerDialog('Remove');
   await removing;
-  expect([currentBaseKey(), turnedOff, offlineArchives()]).toEqual(['osm', [`archive:${id}`], []]);
+  expect([currentBaseKey(), activeOverlays(), offlineArchives()]).toEqual(['osm', [], []]);
   expect(document.querySelector('#baseLayerSelect [data-archives]')).toBeNull();
 });
 

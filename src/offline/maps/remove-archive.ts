@@ -3,10 +3,10 @@ import { forgetMountedArchive } from '../../archives/archive-reader';
 import { attempt, recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { currentBaseKey, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { switchOverlay } from '../../map/overlays/overlay-switch';
 import { changeBaseLayer } from '../../map/picker/basemap-switch';
-import { stackToggleOff } from '../../map/picker/stack-hooks';
 import { registeredArchives } from '../../map/renderer/registered-archives';
 import { refreshTerrainSource, terrainDemSource } from '../../map/renderer/terrain-source';
 import { reloadMapStyle } from '../../map/styles/style-reload';
@@ -38,7 +38,8 @@ export async function removeOfflineArchive(id: string): Promise<void> {
 export async function releaseArchive(id: string): Promise<void> {
   const key = `archive:${id}`;
   if (currentBaseKey() === key) await changeBaseLayer('osm');
-  if (isOverlayOnMap(key)) stackToggleOff(key);
+  if (isOverlayOnMap(key)) switchOverlay(key, false);
+  overlayLayers.delete(key);
   registeredArchives().delete(id);
   forgetMountedArchive(id);
 }

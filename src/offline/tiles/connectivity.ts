@@ -1,22 +1,14 @@
 /** What the page does when the network goes and comes back. */
 
-import { recordError } from '../../core/error-log';
-import { moduleState } from '../../core/module-state';
+import { attempt } from '../../core/error-log';
 import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import * as hooks from '../../map/map-hooks';
 import { activeTool, refreshLayersPanel, resetRoutePlan } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
-import { isOverlayOn } from '../../map/overlays/active-overlays';
-import { addToOverlayOrder } from '../../map/overlays/overlay-switch';
+import { isOverlayOn, isOverlayOnMap, liveOverlayKeys } from '../../map/overlays/active-overlays';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
 import { renderAddLayerSelect } from './overlay-hooks';
-
-/** Without a network they would show what is no longer so. */
-const liveOverlayKeys = ['avalanche', 'wildfire', 'nexradRadar', 'windPlot', 'fireHotspots', 'smoke', 'snowDepth'];
-
-/** The live overlays taken off the map. */
-const state = moduleState(() => ({ suspended: [] as string[] }));
 
 /** Runs when the network changes, and when the settings are applied. */
 export function applyConnectivityChange(): void {
@@ -32,28 +24,20 @@ export function applyConnectivityChange(): void {
   renderAddLayerSelect();
 }
 
+/** Without a network they would show what is no longer so. */
 function suspendLiveOverlays(): void {
-  const shown = liveOverlayKeys.filter((key) => overlayLayers.get(key)?._onMap);
-  for (const key of shown) overlayLayers.get(key)?.remove();
-  if (shown.length === 0) return;
-  state.suspended.push(...shown);
+  for (const key of liveOverlayKeys) if (isOverlayOnMap(key)) overlayLayers.get(key)?.remove();
   refreshLayersPanel();
 }
 
-/** Those switched off in the meantime stay off. */
 function resumeLiveOverlays(): void {
   const map = currentMap();
   if (!map) return;
-  for (const key of state.suspended.splice(0)) {
-    const layer = overlayLayers.get(key);
-    if (!layer || layer._onMap || !isOverlayOn(key)) continue;
-    try {
-      layer.addTo(map);
-      addToOverlayOrder(key);
-    } catch (error) {
-      recordError(error, 'overlay-reconnect');
-    }
+  for (const key of liveOverlayKeys) {
+    if (isOverlayOn(key) && !isOverlayOnMap(key))
+      void attempt('overlay-reconnect', () => overlayLayers.get(key)?.addTo(map));
   }
+  refreshLayersPanel();
 }
 
 hooks.applyConnectivityChange.connect(applyConnectivityChange);

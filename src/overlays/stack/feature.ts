@@ -1,0 +1,12 @@
+/** The overlays in the Layers panel: their switches, and the list of those that are on. */
+import { refreshLayersPanel } from './refresh-layers-panel';
+
+export {
+  setOverlayOpacity as setOverlayItemOpacity,
+  switchOverlay as toggleOverlay,
+} from '../../map/overlays/overlay-switch';
+export { stackMove } from './active-layers';
+export { addStackLayerFromSelect, toggleOverlayCatalog } from './add-overlay';
+export { refreshLayersPanel };
+
+export const start = refreshLayersPanel;

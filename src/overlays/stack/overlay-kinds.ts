@@ -1,0 +1,50 @@
+/** How each kind of overlay gets on the map and off it. Those without a row here have their layer from the start. */
+import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { switchOverlay } from '../../map/overlays/overlay-switch';
+import * as hooks from '../../map/picker/stack-hooks';
+import { pageAction } from '../../ui/page-actions';
+import { showArchiveOverlay, showBasemapOverlay } from './map-overlays';
+
+type OverlayKind = {
+  /** Fails when it can't be shown. */
+  show(key: string): unknown;
+  hide?(): unknown;
+  /** Whether this app has it. */
+  exists?(): boolean;
+};
+
+/** Switched by a feature of its own. */
+function ownFeature(toggleName: string): OverlayKind {
+  const toggle = pageAction<[isOn: boolean]>(toggleName);
+  return { show: () => toggle(true), hide: () => toggle(false), exists: toggle.exists };
+}
+
+/** By the key, or by what stands before its colon. */
+const kinds = new Map<string, OverlayKind>([
+  ['base', { show: showBasemapOverlay }],
+  ['archive', { show: showArchiveOverlay }],
+  ['slopeAngle', ownFeature('toggleSlopeAngle')],
+  ['slopeAspect', ownFeature('toggleSlopeAspect')],
+  ['sunShade', ownFeature('toggleSunShade')],
+  ['terrainBands', ownFeature('toggleTerrainBands')],
+  ['utmGrid', ownFeature('toggleUtmGrid')],
+  ['windPlot', ownFeature('toggleWindPlot')],
+]);
+
+const findKind = (key: string): OverlayKind | undefined => kinds.get(key.split(':')[0] ?? '');
+
+export const hasOverlayKind = (key: string): boolean => findKind(key)?.exists?.() ?? false;
+
+export async function showOverlay(key: string): Promise<void> {
+  const kind = findKind(key);
+  if (kind) await kind.show(key);
+  else switchOverlay(key, true);
+}
+
+export function stackToggleOff(key: string): void {
+  const hide = findKind(key)?.hide;
+  if (hide) void hide();
+  else if (isOverlayOnMap(key)) switchOverlay(key, false);
+}
+
+hooks.stackToggleOff.connect(stackToggleOff);

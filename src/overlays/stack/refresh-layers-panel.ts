@@ -1,0 +1,13 @@
+import { onLocaleChange } from '../../core/i18n/translation';
+import * as hooks from '../../map/map-hooks';
+import { drawActiveLayers } from './active-layers';
+import { drawOverlaySwitches } from './overlay-switches';
+
+export function refreshLayersPanel(): void {
+  drawOverlaySwitches();
+  hooks.redrawBaseLayerStack();
+  drawActiveLayers();
+}
+
+onLocaleChange(refreshLayersPanel);
+hooks.refreshLayersPanel.connect(refreshLayersPanel);
