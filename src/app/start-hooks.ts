@@ -34,8 +34,7 @@ export const isSignedIn = hook((): boolean => false);
 export const startFriendsPolling = hook(nothing);
 export const startCloudSync = hook(nothing);
 
-// Receivers and plugins
-export const initExternalGnssHotplug = hook(nothing);
+// Plugins
 export const ensurePluginHost = hook(nothing);
 export const deliverOutgoing = hook((_frame: unknown): void => {});
 

@@ -37,6 +37,8 @@ const defaults = {
   googleDirections: 'https://www.google.com/maps/dir/',
   appleDirections: 'https://maps.apple.com/',
   openStreetMapDirections: 'https://www.openstreetmap.org/directions',
+  /** The map that opens from a shared position. */
+  sharedMap: 'https://www.openstreetmap.org/',
 
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',

@@ -9,6 +9,7 @@ import { placeMarkerOrClue } from '../objects/drawing/shape-tools';
 import { handleToolMapClick, leaveDrawingTool } from '../objects/drawing/tool-control';
 import { activeTool } from '../objects/drawing/tool-state';
 import { copyText } from '../ui/copy-text';
+import { pageAction } from '../ui/page-actions';
 import { showToast } from '../ui/toasts';
 
 /** A tool that arrives adds its action; menus leave out what isn't here. */
@@ -19,6 +20,7 @@ const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['polygon', (point) => startDrawing('polygon', point)],
   ['distance', (point) => startDrawing('measure-dist', point)],
   ['area', (point) => startDrawing('measure-area', point)],
+  ['photo', pageAction<[point: LatLng]>('startPhotoWaypoint')],
 ]);
 
 export const hasMapAction = (action: string): boolean => actions.has(action);

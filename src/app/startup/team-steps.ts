@@ -2,7 +2,7 @@ import { APP_VERSION } from '../../core/app-version';
 import { attempt } from '../../core/error-log';
 import { settings } from '../../core/settings/settings';
 import { findTeamColor, teamColorHex } from '../../core/settings/team-colors';
-import { ensurePluginHost, initAccount, initExternalGnssHotplug, startCloudSync } from '../start-hooks';
+import { ensurePluginHost, initAccount, startCloudSync } from '../start-hooks';
 import {
   applyLocalTakNetworkSetting,
   autoConnectAtakBridge,
@@ -29,6 +29,5 @@ export async function joinTeam(): Promise<void> {
 
 export function startBackgroundServices(): void {
   startCloudSync();
-  initExternalGnssHotplug();
   ensurePluginHost();
 }

@@ -43,7 +43,7 @@ test('the menu offers what the app can do at a point, in the desktop layout alon
   expect(open({ lat: Number.NaN })).toBe(false);
   expect(open()).toBe(true);
   expect(menu().textContent).toContain('46.5 N 8 E');
-  expect(labels()).toEqual(['Marker', 'Line', 'Polygon']);
+  expect(labels()).toEqual(['Distance', 'Area', 'Marker', 'Line', 'Photo', 'Polygon']);
   delete document.documentElement.dataset.shell;
   expect(open()).toBe(false);
 });
@@ -107,6 +107,8 @@ test('an unsaved sketch is asked about, and to keep drawing is to leave the acti
 });
 
 test('entries of plugins get the point; a failing plugin leaves the rest of the menu', async () => {
+  open();
+  const ownEntries = labels();
   const run = vi.fn();
   setMapMenuExtras(() => ['A', 'B', 'C'].map((label) => ({ label, run })));
   open();
@@ -117,5 +119,5 @@ test('entries of plugins get the point; a failing plugin leaves the rest of the 
     throw new Error('broken');
   });
   open();
-  expect(labels()).toHaveLength(3);
+  expect(labels()).toEqual(ownEntries);
 });
