@@ -3,7 +3,7 @@
 import { attempt } from '../core/error-log';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { closeObjectMenu, resetRoutePlan } from '../map/map-hooks';
+import { closeObjectMenu } from '../map/map-hooks';
 import { hasUnsavedStrokes, undoableSteps } from '../objects/drawing/tool-state';
 import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
@@ -94,7 +94,6 @@ function leaveEverything(): void {
     loadedAction('dismissMeasure'),
     exitPointInfo,
     loadedAction('closeViewshedPanel'),
-    resetRoutePlan,
     closeBearingTool,
     closeObjectMenu,
     () => closeOtherSheets('helpPanel', ...(isDesktopLayout() ? dockedPanels : [])), // the key empties the help's search

@@ -40,6 +40,9 @@ const defaults = {
   /** The map that opens from a shared position. */
   sharedMap: 'https://www.openstreetmap.org/',
 
+  /** Joins waypoints along trails, as a BRouter server answers under `/brouter`. */
+  trailRouting: 'https://brouter.de',
+
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
   // Tell the elevation of single points

@@ -27,8 +27,6 @@ export const clickBesideEditor = hook((): boolean => false);
 export const isMovingMarker = hook((): boolean => false);
 /** True when a plugin was waiting for this point. */
 export const consumePluginPick = hook((_point: LatLng): boolean => false);
-/** Clears the route that is being planned. */
-export const resetRoutePlan = hook(nothing);
 export const activeTool = hook((): string | null => null);
 export const handleToolMapClick = hook((_event: { latlng: LatLng }): void => {});
 /** Ends the drawing or measuring of the active tool; false when it has nothing to end. */

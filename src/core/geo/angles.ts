@@ -71,6 +71,12 @@ export function formatAngle(angle: number, unit: AngleUnit = 'deg', decimals = 0
   return rounded.toFixed(places).padStart(width ?? 0, '0') + symbol;
 }
 
+const compassPoints = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ');
+
+/** The nearest of the 16 compass points, such as "NNE". */
+export const cardinal16 = (bearing: number): string =>
+  compassPoints[Math.round(normalizeDegrees(bearing) / 22.5) % compassPoints.length];
+
 /** Such as "S 30° W": degrees from north or south towards east or west. */
 function formatQuadrant(angle: number, decimals: number): string {
   const pole = angle <= 90 || angle >= 270 ? 'N' : 'S';

@@ -1,4 +1,6 @@
 /** Measuring on the map. */
+
+import { renderNavBar } from '../navigation/navigation';
 import { applyCircularScale, drawCircularScale, toggleCircularScale } from './circular-scale';
 import { refreshTapMeasure } from './tap-measure';
 
@@ -10,6 +12,7 @@ export { toggleCircularScale };
 /** The units or the north that readouts follow have changed. */
 export function refreshGpsOverlays(): void {
   refreshTapMeasure();
+  renderNavBar();
   drawCircularScale();
 }
 

@@ -4,23 +4,16 @@ import { attempt } from '../../core/error-log';
 import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import * as hooks from '../../map/map-hooks';
-import { activeTool, refreshLayersPanel, resetRoutePlan } from '../../map/map-hooks';
+import { refreshLayersPanel } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn, isOverlayOnMap, liveOverlayKeys } from '../../map/overlays/active-overlays';
-import { resetDrawingTools } from '../../objects/drawing/tool-control';
 import { renderAddLayerSelect } from './overlay-hooks';
 
 /** Runs when the network changes, and when the settings are applied. */
 export function applyConnectivityChange(): void {
   document.documentElement.dataset.offline = isOnline() ? 'off' : 'on';
   if (isOnline()) resumeLiveOverlays();
-  else {
-    suspendLiveOverlays();
-    if (activeTool() === 'route') {
-      resetRoutePlan();
-      resetDrawingTools();
-    }
-  }
+  else suspendLiveOverlays();
   renderAddLayerSelect();
 }
 

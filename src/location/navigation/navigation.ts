@@ -1,0 +1,143 @@
+/** Guides the user to a point or along a line, from each position to the next, until they are there. */
+import { formatCoordinate } from '../../core/geo/coordinate-format';
+import { toLatLng } from '../../core/geo/geo-helpers';
+import { haversineDistance } from '../../core/geo/great-circle';
+import type { LatLng, PointInput } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { clearGlSource, drawGlPoints, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { drawTopLine, raiseTopLayers } from '../../map/drawing/top-layers';
+import { currentMap } from '../../map/map-view';
+import { startAdd } from '../../objects/drawing/drawing-tools';
+import { resetDrawingTools } from '../../objects/drawing/tool-control';
+import { addToolModes } from '../../objects/drawing/tool-state';
+import { loadedAction } from '../../ui/page-actions';
+import { showToast } from '../../ui/toasts';
+import { gps } from '../position/gps-state';
+import { arrivalDistance, type Guidance, guideAlongLine, guideToPoint, type Progress } from './guidance';
+import { hideNavBar, openNavBar, showGuidance } from './nav-bar';
+
+/** A line has two points or more. */
+type Target = { name: string; points: LatLng[] };
+
+const color = '#f97316';
+/** On a line whose end is so near, the way that is left is the way back. */
+const nearEnd = 50; // metres
+
+const state = moduleState(() => ({
+  target: null as Target | null,
+  progress: null as Progress | null,
+  /** Null while the position is unknown. */
+  guidance: null as (Guidance & { position: LatLng }) | null,
+}));
+
+export function navigateToPoint(point: PointInput, name = translateText('Target')): void {
+  startNavigation({ name, points: [toLatLng(point)] });
+}
+
+/** Unless `reverse` says which way, someone at the end of the line is led back to its start. */
+export function navigateAlongLine(line: readonly PointInput[], name = translateText('Route'), reverse?: boolean): void {
+  const points = line.map(toLatLng);
+  const position = gps.ownPosition?.getLatLng();
+  const isNear = (point?: LatLng): boolean => !!position && !!point && haversineDistance(position, point) < nearEnd;
+  if (reverse ?? (isNear(points.at(-1)) && !isNear(points[0]))) points.reverse();
+  if (points.length > 0) startNavigation({ name, points });
+}
+
+function startNavigation(target: Target): void {
+  if (!gps.ownPosition) {
+    showToast(translateText('Enable GPS first'), { type: 'warn' });
+    return;
+  }
+  stopNavigation();
+  state.target = target;
+  const end = target.points[target.points.length - 1];
+  const coordinates = formatCoordinate(end);
+  openNavBar(target.name, coordinates === target.name ? '' : `→ ${coordinates}`);
+  currentMap()?.on('rotate', renderNavBar);
+  drawTarget();
+  updateNavigation();
+}
+
+/** After each position. */
+export function updateNavigation(): void {
+  const { target } = state;
+  const position = gps.ownPosition?.getLatLng();
+  if (!target || !position) return;
+  if (target.points.length === 1) {
+    state.guidance = { ...guideToPoint(position, target.points[0]), position };
+  } else {
+    const { progress, ...guidance } = guideAlongLine(position, target.points, state.progress);
+    Object.assign(state, { progress, guidance: { ...guidance, position } });
+  }
+  drawPath();
+  renderNavBar();
+  if (state.guidance && state.guidance.distance < arrivalDistance) arrive(target);
+}
+
+function arrive({ name }: Target): void {
+  stopNavigation();
+  showToast(translateText('You have reached {name}', { name }), { type: 'warn' });
+}
+
+/** Also after each change of the heading, of the map's rotation and of the units. */
+export function renderNavBar(): void {
+  if (state.guidance) showGuidance(state.guidance, gps.heading, currentMap()?.getBearing() ?? 0);
+}
+
+/** Without a position, the last distance would only seem to be true. */
+export function pauseNavigation(): void {
+  if (!state.target) return;
+  state.guidance = null;
+  showGuidance(null);
+  drawPath();
+}
+
+export function stopNavigation(): void {
+  Object.assign(state, { target: null, progress: null, guidance: null });
+  hideNavBar();
+  const map = currentMap();
+  map?.off('rotate', renderNavBar);
+  removeGlOverlay(map, 'gl-nav', ['gl-nav-line']);
+  clearGlSource(map, 'gl-nav-end');
+}
+
+// The map
+
+const drawPath = (): void =>
+  drawTopLine('gl-nav', state.guidance?.path ?? [], { 'line-color': color, 'line-width': 4, 'line-opacity': 0.9 });
+
+function drawTarget(): void {
+  const end = state.target?.points.at(-1);
+  if (!end) return;
+  drawGlPoints(currentMap(), 'gl-nav-end', [end], color, { radius: 7, strokeWidth: 2.5 });
+  raiseTopLayers();
+}
+
+/** After a change of the basemap. */
+export function redrawNavigation(): void {
+  if (!state.target) return;
+  drawPath();
+  drawTarget();
+}
+
+// The tool that picks a target
+
+const closeMeasure = loadedAction('closeMeasure');
+
+export function startNavigatePick(): unknown {
+  closeMeasure();
+  if (gps.ownPosition) return startAdd('navigate-pick');
+  return showToast(translateText('Enable GPS first'), { type: 'warn' });
+}
+
+addToolModes({
+  'navigate-pick': {
+    icon: 'br_locate_heading',
+    hint: () => translateText('Tap the point to navigate to'),
+    click(point) {
+      resetDrawingTools();
+      navigateToPoint(point, formatCoordinate(point));
+    },
+  },
+});
