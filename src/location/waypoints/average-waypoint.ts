@@ -66,16 +66,20 @@ function describeAverage(n: number, accuracy: number | null): string {
 /** Collects positions in a dialog until the user saves them; null when cancelled. */
 async function collectSamples(): Promise<Sample[] | null> {
   const samples: Sample[] = [];
-  let stop = (): void => {};
-  const isSaved = await openDialogBox<boolean>('averageBackdrop', false, (close, box) => {
-    const take = (sample: Sample): void => {
-      samples.push(sample);
-      draw(box, averageView(samples, close));
-    };
-    stop = watchSamples(take, () => close(false));
+  let redraw = (): void => {};
+  let cancel = (): void => {};
+  const answer = openDialogBox<boolean>('averageBackdrop', false, (close, box) => {
+    redraw = () => draw(box, averageView(samples, close));
+    cancel = () => close(false);
     box.classList.add('q-pop');
     return averageView(samples, close);
   });
+  // Not before the dialog is there: a question about the permission belongs in front of it.
+  const stop = watchSamples((sample) => {
+    samples.push(sample);
+    redraw();
+  }, cancel);
+  const isSaved = await answer;
   stop();
   return isSaved ? samples : null;
 }
@@ -116,11 +120,10 @@ function watchSamples(onSample: (sample: Sample) => void, onRefusal: () => void)
 
 function averageView(samples: readonly Sample[], close: (isSaved: boolean) => void) {
   const average = samples.length > 0 ? averageSamples(samples) : null;
+  const advice = translateText('Hold the device still over the point. Accuracy improves as samples accumulate.');
   return html`
     <h2 class="q-dlg-title">${translateText('Average GPS waypoint')}</h2>
-    <p class="q-dlg-msg">
-      ${translateText('Hold the device still over the point. Accuracy improves as samples accumulate.')}
-    </p>
+    <p class="q-dlg-msg">${advice}</p>
     <dl class="q-pop-figures">
       <div>
         <dd id="_avgCount">${samples.length}</dd>

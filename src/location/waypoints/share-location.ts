@@ -42,6 +42,6 @@ export async function shareFieldLocation(): Promise<void> {
     // Without a share sheet, and after it was cancelled, the text is on the clipboard.
     const isCopied = await copyText(text);
     const message = isCopied ? translateText('Field location copied') : translateText('Could not copy coordinates');
-    showToast(message, { type: 'warn' }); // nothing else on the screen tells
+    showToast(message, { type: 'warn', duration: 2500 }); // nothing else on the screen tells
   }
 }

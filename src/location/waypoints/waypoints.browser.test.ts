@@ -131,3 +131,11 @@ test('a shared position is readable in every format, with the way to it', () => 
   gps.ownPosition = { _lat: 46.5, _lng: 8, getLatLng: () => ({ lat: 46.5, lng: 8 }) };
   expect(lines()[5]).toBe('From me: 11.89 mi · 90° true');
 });
+
+test('the question about the permission comes in front of the averaging', async () => {
+  localStorage.clear();
+  void startAverageWaypoint();
+  await eventually(() => expect(document.querySelectorAll('.q-dlg-backdrop.open')).toHaveLength(2));
+  const [under] = document.querySelectorAll('.q-dlg-backdrop.open');
+  expect(under.id).toBe('averageBackdrop');
+});
