@@ -79,6 +79,7 @@ export const textsWithSameWords = [
     '{label} needs about {needed}. This device has {free} of app storage left{usage}.',
     '{label} needs about {needed}. This device has {free} of free space left on the device{usage}.',
   ],
+  ['True', 'TRUE'],
 ];
 
 /** Texts with a key of their own, used by page markers and `translateKey`. They are always in the catalogue. */

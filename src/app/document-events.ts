@@ -16,7 +16,7 @@ import {
   isDialogOpen,
   leaveSheetOver,
 } from '../ui/sheets';
-import { closeBearingTool, exitPointInfo } from './event-hooks';
+import { exitPointInfo } from './event-hooks';
 
 const startAdd = pageAction<[kind: string]>('startAdd');
 const quarlUndo = pageAction('quarlUndo');
@@ -94,7 +94,6 @@ function leaveEverything(): void {
     loadedAction('dismissMeasure'),
     exitPointInfo,
     loadedAction('closeViewshedPanel'),
-    closeBearingTool,
     closeObjectMenu,
     () => closeOtherSheets('helpPanel', ...(isDesktopLayout() ? dockedPanels : [])), // the key empties the help's search
     endMarkerMove,

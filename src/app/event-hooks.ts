@@ -3,6 +3,5 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-// Navigation and point info
-export const closeBearingTool = hook(nothing);
+// Point info
 export const exitPointInfo = hook(nothing);

@@ -1,0 +1,3 @@
+/** Bearing lines from the compass. */
+export { bhShoot, bhToggleUnit, closeBearingTool, openBearingTool } from './bearing-sight';
+export { startBearingFromHeading } from './heading-line';
