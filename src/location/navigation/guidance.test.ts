@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { destinationPoint, haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { guideAlongLine, type Progress } from './guidance';
+import { guideAlongLine, measureLine, type Progress } from './guidance';
 
 const start = { lat: 47, lng: 8 };
 
@@ -10,6 +10,7 @@ const at = (north: number, east: number): LatLng => destinationPoint(destination
 
 /** Walks through the points, a fix every `step` metres, each `off` metres to the side, and returns what was left. */
 function walk(line: LatLng[], way: LatLng[], step = 10, off = 0): number[] {
+  const measured = measureLine(line);
   let progress: Progress | null = null;
   return way.slice(1).flatMap((to, leg) => {
     const from = way[leg];
@@ -17,7 +18,7 @@ function walk(line: LatLng[], way: LatLng[], step = 10, off = 0): number[] {
     return Array.from({ length: count + 1 }, (_, index) => {
       const share = index / count;
       const place = { lat: from.lat + (to.lat - from.lat) * share, lng: from.lng + (to.lng - from.lng) * share };
-      const guidance = guideAlongLine(destinationPoint(place, index % 2 ? 45 : 225, off), line, progress);
+      const guidance = guideAlongLine(destinationPoint(place, index % 2 ? 45 : 225, off), measured, progress);
       progress = guidance.progress;
       return guidance.distance;
     });
@@ -47,7 +48,7 @@ test('some steps the wrong way at the start of a loop don’t end it', () => {
 });
 
 test('between two far points the next one is the aim, and what is left is the way there and on', () => {
-  const line = [at(0, 0), at(1000, 0), at(1000, 500)];
+  const line = measureLine([at(0, 0), at(1000, 0), at(1000, 500)]);
   const { bearing, distance, path } = guideAlongLine(at(600, 0), line, null);
   expect([Math.round(bearing), Math.round(distance), path.length]).toEqual([0, 900, 3]);
   // Beyond the end, the end isn't reached.
@@ -55,11 +56,11 @@ test('between two far points the next one is the aim, and what is left is the wa
 });
 
 test('a line over the date line is followed', () => {
-  const line = [
+  const line = measureLine([
     { lat: 0, lng: 179.99 },
     { lat: 0, lng: -179.99 },
     { lat: 0.01, lng: -179.99 },
-  ];
+  ]);
   const { bearing, distance } = guideAlongLine({ lat: 0, lng: 179.999 }, line, null);
   expect([Math.round(bearing), Math.round(distance / 100)]).toEqual([90, 23]);
 });

@@ -11,6 +11,9 @@ export type Guidance = {
   path: LatLng[];
 };
 
+/** A line whose length is known up to each of its points, of which there are two or more. */
+export type MeasuredLine = { points: readonly LatLng[]; places: readonly number[] };
+
 /** How far along the line the user has come, and where they were then. */
 export type Progress = { along: number; at: LatLng };
 
@@ -28,38 +31,38 @@ export const guideToPoint = (position: LatLng, point: LatLng): Guidance => ({
 /** `progress` is what the last call returned, or null at the start. */
 export function guideAlongLine(
   position: LatLng,
-  line: readonly LatLng[],
+  line: MeasuredLine,
   progress: Progress | null,
 ): Guidance & { progress: Progress } {
-  const places = placesOf(line);
-  const nearest = findPass(position, line, places, progress?.along ?? 0);
+  const { points, places } = line;
+  const nearest = findPass(position, line, progress?.along ?? 0);
   let next = nearest.segment + 1;
-  while (next < line.length - 1 && haversineDistance(position, line[next]) < arrivalDistance) next++;
-  const { bearing, distance, path } = guideToPoint(position, line[next]);
+  while (next < points.length - 1 && haversineDistance(position, points[next]) < arrivalDistance) next++;
+  const { bearing, distance, path } = guideToPoint(position, points[next]);
   return {
     bearing,
-    distance: distance + places[line.length - 1] - places[next],
-    path: [...path, ...line.slice(next + 1)],
+    distance: distance + places[points.length - 1] - places[next],
+    path: [...path, ...points.slice(next + 1)],
     progress: advance(progress, { along: nearest.along, at: position }),
   };
 }
 
-/** Of each point, how far along the line it is. */
-function placesOf(line: readonly LatLng[]): number[] {
+export function measureLine(points: readonly LatLng[]): MeasuredLine {
   let along = 0;
-  return line.map((point, index) => {
-    if (index > 0) along += haversineDistance(line[index - 1], point);
+  const places = points.map((point, index) => {
+    if (index > 0) along += haversineDistance(points[index - 1], point);
     return along;
   });
+  return { points, places };
 }
 
 /**
  * The nearest place on the line. A loop, or a way out and back, passes the user more than once: the pass counts that is
  * next along the line, and rather one ahead than one behind, since near the turn both are as far.
  */
-function findPass(position: LatLng, line: readonly LatLng[], places: number[], reached: number) {
-  const candidates = line.slice(1).map((end, segment) => {
-    const { distance, fraction } = nearestOnSegment(position, line[segment], end);
+function findPass(position: LatLng, { points, places }: MeasuredLine, reached: number) {
+  const candidates = points.slice(1).map((end, segment) => {
+    const { distance, fraction } = nearestOnSegment(position, points[segment], end);
     return { segment, distance, along: places[segment] + fraction * (places[segment + 1] - places[segment]) };
   });
   const least = candidates.reduce((distance, candidate) => Math.min(distance, candidate.distance), Infinity);

@@ -14,11 +14,19 @@ import { addToolModes } from '../../objects/drawing/tool-state';
 import { loadedAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import { gps } from '../position/gps-state';
-import { arrivalDistance, type Guidance, guideAlongLine, guideToPoint, type Progress } from './guidance';
+import {
+  arrivalDistance,
+  type Guidance,
+  guideAlongLine,
+  guideToPoint,
+  type MeasuredLine,
+  measureLine,
+  type Progress,
+} from './guidance';
 import { hideNavBar, openNavBar, showGuidance } from './nav-bar';
 
-/** A line has two points or more. */
-type Target = { name: string; points: LatLng[] };
+/** A single point, or a line. */
+type Target = MeasuredLine & { name: string };
 
 const color = '#f97316';
 /** On a line whose end is so near, the way that is left is the way back. */
@@ -32,7 +40,7 @@ const state = moduleState(() => ({
 }));
 
 export function navigateToPoint(point: PointInput, name = translateText('Target')): void {
-  startNavigation({ name, points: [toLatLng(point)] });
+  startNavigation(name, [toLatLng(point)]);
 }
 
 /** Unless `reverse` says which way, someone at the end of the line is led back to its start. */
@@ -41,19 +49,19 @@ export function navigateAlongLine(line: readonly PointInput[], name = translateT
   const position = gps.ownPosition?.getLatLng();
   const isNear = (point?: LatLng): boolean => !!position && !!point && haversineDistance(position, point) < nearEnd;
   if (reverse ?? (isNear(points.at(-1)) && !isNear(points[0]))) points.reverse();
-  if (points.length > 0) startNavigation({ name, points });
+  if (points.length > 0) startNavigation(name, points);
 }
 
-function startNavigation(target: Target): void {
+function startNavigation(name: string, points: LatLng[]): void {
   if (!gps.ownPosition) {
     showToast(translateText('Enable GPS first'), { type: 'warn' });
     return;
   }
   stopNavigation();
-  state.target = target;
-  const end = target.points[target.points.length - 1];
+  state.target = { name, ...measureLine(points) };
+  const end = points[points.length - 1];
   const coordinates = formatCoordinate(end);
-  openNavBar(target.name, coordinates === target.name ? '' : `→ ${coordinates}`);
+  openNavBar(name, coordinates === name ? '' : `→ ${coordinates}`);
   currentMap()?.on('rotate', renderNavBar);
   drawTarget();
   updateNavigation();
@@ -67,7 +75,7 @@ export function updateNavigation(): void {
   if (target.points.length === 1) {
     state.guidance = { ...guideToPoint(position, target.points[0]), position };
   } else {
-    const { progress, ...guidance } = guideAlongLine(position, target.points, state.progress);
+    const { progress, ...guidance } = guideAlongLine(position, target, state.progress);
     Object.assign(state, { progress, guidance: { ...guidance, position } });
   }
   drawPath();
