@@ -21,6 +21,8 @@ const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['distance', (point) => startDrawing('measure-dist', point)],
   ['area', (point) => startDrawing('measure-area', point)],
   ['photo', pageAction<[point: LatLng]>('startPhotoWaypoint')],
+  ['profile', (point) => startDrawing('measure-profile', point)],
+  ['viewshed', pageAction<[point: LatLng]>('startViewshed')],
 ]);
 
 export const hasMapAction = (action: string): boolean => actions.has(action);

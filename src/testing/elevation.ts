@@ -45,8 +45,10 @@ export async function saveElevation(
  */
 export function answerRequests(answer: (url: URL, signal: AbortSignal) => unknown): URL[] {
   const requested: URL[] = [];
+  const { fetch: load } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const url = new URL(String(input));
+    const url = new URL(input instanceof Request ? input.url : String(input));
+    if (url.protocol === 'data:') return load(input, options); // a picture that the map draws
     requested.push(url);
     const content = await answer(url, options?.signal as AbortSignal);
     if (content === undefined) return new Response('<html>', { status: 503 });
