@@ -5,7 +5,7 @@ import { moduleState } from '../core/module-state';
 import { draw, html, icon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
 
-type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop' | 'appDiagOverlay' | 'averageBackdrop';
+type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop' | 'appDiagOverlay' | 'locDiagOverlay' | 'averageBackdrop';
 
 /** The box that waits for an answer on each backdrop, as the operation that cancels it. */
 const state = moduleState(() => ({ waiting: new Map<BackdropId, () => void>() }));

@@ -50,6 +50,9 @@ export const gpsOffListeners = createListeners('gps-off');
 /** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
 export const gpsChangeListeners = createListeners('gps-change');
 
+/** Milliseconds after which a position no longer tells where the user is. */
+export const staleAge = 45_000;
+
 /** The first never jumps but stands still while the device sleeps; the second can be set. */
 const clocks = (): number[] => [performance.now(), Date.now()];
 

@@ -21,16 +21,20 @@ import {
   type PositionFix,
   positionAgeMs,
 } from './fixes';
-import { gps, gpsChangeListeners, gpsOffListeners, type LocationWatchHandle, lastFixAgeMs } from './gps-state';
+import {
+  gps,
+  gpsChangeListeners,
+  gpsOffListeners,
+  type LocationWatchHandle,
+  lastFixAgeMs,
+  staleAge,
+} from './gps-state';
 import { ipPositionOnce } from './ip-position';
 import { showLocationProblem } from './location-problem';
 import { checkFix, receiveFix } from './own-position';
 import { qLocationDiagnostics } from './plugin-diagnostics';
 import { readSource, watchSource } from './position-source';
 import { preflightLocation } from './preflight';
-
-/** Positions older than this are stale. */
-const staleAge = 45_000;
 
 // Watching, for anybody
 
