@@ -20,6 +20,7 @@ const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['polygon', (point) => startDrawing('polygon', point)],
   ['distance', (point) => startDrawing('measure-dist', point)],
   ['area', (point) => startDrawing('measure-area', point)],
+  ['profile', (point) => startDrawing('measure-profile', point)],
   ['photo', pageAction<[point: LatLng]>('startPhotoWaypoint')],
   ['profile', (point) => startDrawing('measure-profile', point)],
   ['viewshed', pageAction<[point: LatLng]>('startViewshed')],
