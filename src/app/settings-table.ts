@@ -6,7 +6,7 @@ import { translateText } from '../core/i18n/translation';
 import type { SettingWithChoices } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
-import { applyStyleTweaks } from '../map/map-hooks';
+import { applyStyleTweaks, refreshLayersPanel } from '../map/map-hooks';
 import { changeBaseLayer } from '../map/picker/basemap-switch';
 import { renderStyleTweakList } from '../map/picker/stack-hooks';
 import { scaleControl } from '../map/readouts/scale-bar';
@@ -44,7 +44,7 @@ const rows = {
   nightMode: { control: 'nightModeSelect', show: showNightMode },
   desktopDensity: { control: 'desktopDensitySelect', show: showDensity, changed: tellResize },
   gloveMode: { control: 'gloveModeSelect', show: showGloveMode },
-  colorblind: { control: 'colorblindSelect', show: showColorblindPalette, changed: features.redrawShading },
+  colorblind: { control: 'colorblindSelect', changed: recolorSlopes },
   keepScreenOn: { control: 'keepScreenOnToggle', changed: keepScreenOn },
 
   showLabels: { control: 'showLabelsToggle', changed: applyLabelVisibility },
@@ -70,6 +70,7 @@ function redrawDistances(): void {
 
 function redrawElevations(): void {
   renderCenterReadout();
+  refreshLayersPanel(); // the legend tells elevations
   try {
     applyStyleTweaks();
     renderStyleTweakList();
@@ -82,8 +83,9 @@ function tellResize(): void {
   window.dispatchEvent(new Event('resize'));
 }
 
-function showColorblindPalette(): void {
-  features.setColorblindPalette(settings.colorblind === true);
+async function recolorSlopes(): Promise<void> {
+  const { recolorSlopes } = await import('../terrain/shading/slope-layers');
+  recolorSlopes();
 }
 
 async function keepScreenOn(): Promise<void> {

@@ -8,9 +8,6 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
-// Map
-export const registerSlopeWmsProtocols = hook(nothing);
-
 // Map items and saved maps
 export const loadSavedMaps = hook(nothingLater);
 export const installPrintEntryPoints = hook(nothing);

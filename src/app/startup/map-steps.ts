@@ -15,7 +15,7 @@ import { initOverlayLayers } from '../../overlays/overlay-layers';
 import { createDesktopBell } from '../../ui/desktop-bell';
 import { notificationCenter } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
-import { followMapWithWindPlot, registerSlopeWmsProtocols, setWindPlotOpacity, toggleWindPlot } from '../start-hooks';
+import { followMapWithWindPlot, setWindPlotOpacity, toggleWindPlot } from '../start-hooks';
 import { hideBootSplash, setBootProgress } from './boot-screen';
 
 export function registerProtocols(): void {
@@ -24,11 +24,6 @@ export function registerProtocols(): void {
   } catch (error) {
     recordError(error, 'pmtiles-protocol');
     console.error('[pmtiles protocol]', error);
-  }
-  try {
-    registerSlopeWmsProtocols();
-  } catch (error) {
-    console.error('[compute protocol]', error);
   }
   void requestPersistentStorage();
 }

@@ -1,39 +1,23 @@
 /** The moon's phase and its rise and set, by a low-precision series that needs no network. Angles are in radians. */
 import { markForTranslation } from '../i18n/translation';
+import {
+  altitudeAngle,
+  daysSinceJ2000,
+  eclipticDeclination,
+  obliquity,
+  rightAscension,
+  type SkyPosition,
+  siderealTime,
+  sunCoordinates,
+} from './sun';
 
 const degree = Math.PI / 180;
 const hour = 3_600_000;
-const day = 24 * hour;
-const obliquity = 23.4397 * degree;
 /** The altitude at which the moon counts as risen. */
 const horizon = 0.133 * degree;
 const maxRefraction = 0.1 * degree;
 
-const { asin, atan2, cos, sin, sqrt, tan } = Math;
-
-/** `time` in milliseconds since 1970. */
-export const daysSinceJ2000 = (time: number): number => time / day - 0.5 + 2_440_588 - 2_451_545;
-
-export const rightAscension = (l: number, b: number): number =>
-  atan2(sin(l) * cos(obliquity) - tan(b) * sin(obliquity), cos(l));
-
-export const eclipticDeclination = (l: number, b: number): number =>
-  asin(sin(b) * cos(obliquity) + cos(b) * sin(obliquity) * sin(l));
-
-export const altitudeAngle = (hourAngle: number, latitude: number, declination: number): number =>
-  asin(sin(latitude) * sin(declination) + cos(latitude) * cos(declination) * cos(hourAngle));
-
-export const siderealTime = (days: number, westLongitude: number): number =>
-  (280.16 + 360.9856235 * days) * degree - westLongitude;
-
-type SkyPosition = { rightAscension: number; declination: number };
-
-export function sunCoordinates(days: number): SkyPosition {
-  const anomaly = (357.5291 + 0.98560028 * days) * degree;
-  const centre = (1.9148 * sin(anomaly) + 0.02 * sin(2 * anomaly) + 0.0003 * sin(3 * anomaly)) * degree;
-  const longitude = anomaly + centre + 102.9372 * degree + Math.PI;
-  return { rightAscension: rightAscension(longitude, 0), declination: eclipticDeclination(longitude, 0) };
-}
+const { atan2, cos, sin, sqrt, tan } = Math;
 
 /** `distance` in kilometres. */
 export function moonCoordinates(days: number): SkyPosition & { distance: number } {

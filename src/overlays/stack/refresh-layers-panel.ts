@@ -1,11 +1,13 @@
 import { onLocaleChange } from '../../core/i18n/translation';
 import * as hooks from '../../map/map-hooks';
+import { renderMapLegend } from '../../terrain/shading/map-legend';
 import { drawActiveLayers } from './active-layers';
 import { drawOverlaySwitches } from './overlay-switches';
 
 export function refreshLayersPanel(): void {
   drawOverlaySwitches();
   hooks.redrawBaseLayerStack();
+  renderMapLegend();
   drawActiveLayers();
 }
 

@@ -1,0 +1,93 @@
+/** Finds the elevation that a shading tile is made of: saved tiles, those of the public service, or a part of a coarser one. */
+import { type TileAddress, tilesInBounds } from '../../archives/tile-maths';
+import { recordError } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { fetchElevationTile, openSavedElevation, type SavedElevation } from '../elevation/elevation-tiles';
+import type { Ground } from './shade-pixels';
+
+export type ElevationPicture = { picture: ArrayBuffer; ground: Ground };
+
+/** Where a coarser saved tile can stand in, the service gets this long, and a rest after a failure. */
+const patience = 4000; // ms
+const restAfterFailure = 30_000; // ms
+
+const state = moduleState(() => ({ saved: null as SavedElevation | null, serviceRestsUntil: 0 }));
+
+async function chooseSaved(): Promise<SavedElevation | null> {
+  try {
+    state.saved = await openSavedElevation(state.saved);
+  } catch (error) {
+    recordError(error, 'computed-dem-archive'); // what was open still serves
+  }
+  return state.saved;
+}
+
+/** Chooses the saved elevation for the view. False when there is none, and no network either. */
+export const ensureComputedDem = async (): Promise<boolean> => Boolean(await chooseSaved()) || isOnline();
+
+export function releaseElevation(): void {
+  state.saved = null;
+}
+
+function covers({ record }: SavedElevation, { z, x, y }: TileAddress): boolean {
+  const { x0, x1, y0, y1 } = tilesInBounds(record, z);
+  return x >= x0 && x <= x1 && y >= y0 && y <= y1;
+}
+
+/** The view may have moved on to the area of another archive since the last choice. */
+async function savedFor(tile: TileAddress): Promise<SavedElevation | null> {
+  if (!state.saved || covers(state.saved, tile)) return state.saved;
+  const other = await chooseSaved();
+  return other && covers(other, tile) ? other : null;
+}
+
+/**
+ * The best first; the next is for a picture that can't be read. `noteFailure` hears that the service could not be reached,
+ * so that what follows is not the best there is.
+ */
+export async function* findElevation(
+  tile: TileAddress,
+  signal: AbortSignal,
+  noteFailure: () => void,
+): AsyncGenerator<ElevationPicture> {
+  const saved = await savedFor(tile);
+  const levels = Math.max(0, tile.z - (saved?.record.maxZoom ?? tile.z));
+  const parent = { z: tile.z - levels, x: tile.x >> levels, y: tile.y >> levels };
+  const part = { levels, column: tile.x - (parent.x << levels), row: tile.y - (parent.y << levels) };
+
+  async function* readSaved(): AsyncGenerator<ElevationPicture> {
+    const picture = await saved?.readTile(parent, signal);
+    if (picture) yield { picture, ground: { ...parent, part } };
+  }
+  async function* readService(): AsyncGenerator<ElevationPicture> {
+    const picture = await askService(tile, signal, levels > 0, noteFailure);
+    if (picture) yield { picture, ground: { ...tile, part: { levels: 0, column: 0, row: 0 } } };
+  }
+  const sources = levels > 0 ? [readService, readSaved] : [readSaved, readService];
+  for (const read of sources) yield* read();
+}
+
+/** Without a network too: tiles that were seen before are kept. */
+async function askService(
+  tile: TileAddress,
+  signal: AbortSignal,
+  hasStandIn: boolean,
+  noteFailure: () => void,
+): Promise<ArrayBuffer | null> {
+  if (hasStandIn && Date.now() < state.serviceRestsUntil) {
+    noteFailure();
+    return null;
+  }
+  try {
+    return await fetchElevationTile(
+      tile,
+      hasStandIn ? AbortSignal.any([signal, AbortSignal.timeout(patience)]) : signal,
+    );
+  } catch {
+    signal.throwIfAborted();
+    noteFailure();
+    if (isOnline()) state.serviceRestsUntil = Date.now() + restAfterFailure;
+    return null;
+  }
+}
