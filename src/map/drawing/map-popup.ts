@@ -11,7 +11,7 @@ export function openMapPopup(point: LatLng, content: TemplateResult): Popup | nu
   if (!map) return null;
   const element = document.createElement('div');
   draw(element, content);
-  const popup = new Popup({ maxWidth: '300px', focusAfterOpen: false });
+  const popup = new Popup({ maxWidth: '330px', focusAfterOpen: false });
   return popup
     .setLngLat(point)
     .setDOMContent(element)

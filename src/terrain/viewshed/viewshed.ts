@@ -1,5 +1,5 @@
 /** The ground that can be seen from a point: computed, drawn on the map, and described beside it. */
-import type { Popup } from 'maplibre-gl';
+import type { ImageSource, Popup } from 'maplibre-gl';
 import { escHtml } from '../../core/escape-html';
 import { formatAreaDisplay } from '../../core/geo/areas';
 import { formatDistance } from '../../core/geo/distances';
@@ -164,8 +164,12 @@ export function restoreViewshed(): void {
   const map = currentMap();
   if (!map || !state.last) return;
   const { observer, options, picture, corners } = state.last;
-  removeLayers();
   runWithIdleRetry(map, pictureId, () => {
+    const source = map.getSource<ImageSource>(pictureId);
+    if (source) {
+      source.updateImage({ url: picture, coordinates: corners });
+      return;
+    }
     map.addSource(pictureId, { type: 'image', url: picture, coordinates: corners });
     map._nativeAddLayer({
       id: pictureLayer,
