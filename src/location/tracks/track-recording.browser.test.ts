@@ -3,6 +3,7 @@ import { setHost } from '../../core/host';
 import type { LocationPlugin } from '../../core/host-plugins';
 import { settings } from '../../core/settings/settings';
 import { writeLocalText } from '../../core/storage/local-text';
+import { unsavedMessages } from '../../core/storage/unsaved';
 import { commitChange } from '../../objects/store/local-changes';
 import { findFolder, mapObjects, replaceObjects } from '../../objects/store/object-store';
 import { eventually } from '../../testing/eventually';
@@ -11,7 +12,7 @@ import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { showPageFrame } from '../../testing/page-frame';
 import { setExternalSource } from '../position/external-source';
 import type { PositionFix } from '../position/fixes';
-import { holdRecording, listRecordings, logPoints } from './recording-log';
+import { holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
 import { saveLeftTracks } from './saved-track';
 import { startTrackRecording, stopTrackRecording, takeOverRecordings, toggleTrackFromMenu } from './track-recording';
 
@@ -98,6 +99,22 @@ test('the recording of another tab is left alone until that tab is gone', async 
   expect(tracks()).toEqual([]);
   close();
   await eventually(() => expect(tracks()).toHaveLength(1));
+});
+
+test('the user knows while the device can’t store the points, and until then only', async () => {
+  const device = fakeGeolocation();
+  await startTrackRecording();
+  const refusal = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('disk full', 'QuotaExceededError');
+  });
+  device.report(fixAfter(0));
+  await eventually(() => expect(unsavedMessages()[0]).toContain('can’t store it'));
+  refusal.mockRestore();
+  device.report(fixAfter(10));
+  await eventually(() => expect(unsavedMessages()).toEqual([]));
+  expect((await readRecording((await listRecordings())[0]))?.points).toHaveLength(2);
+  await stopTrackRecording();
+  expect(await listRecordings()).toEqual([]);
 });
 
 // In the Android shell
