@@ -8,6 +8,9 @@ import { type DrawingLayer, placeLayers, upsertGlOverlay } from './drawing-layer
 
 /** From the bottom to the top. */
 export const topLayerOrder = [
+  'gl-grid-casing',
+  'gl-grid-lines',
+  'gl-grid-labels',
   'gldraft-fill',
   'gldraft-line',
   'gldraft-verts',

@@ -1,0 +1,106 @@
+/** The UTM grid on the map. It is drawn anew after each move. */
+import type { Feature, Geometry } from 'geojson';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { settings } from '../../core/settings/settings';
+import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
+import { clearGlSource, type DrawingLayer, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { drawTopLayers } from '../../map/drawing/top-layers';
+import { transientLayers } from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
+import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
+import { coveredBoxes, placeLabel } from './grid-labels';
+import { buildGridLines, utmGridSpacing } from './grid-lines';
+
+const key = 'utmGrid';
+const sourceId = 'gl-grid';
+
+export function toggleUtmGrid(isOn: boolean): void {
+  if (isOn && !overlayLayers.has(key)) overlayLayers.set(key, makeLayer());
+  switchOverlay(key, isOn);
+}
+
+export const setGridOpacity = (percent: number): void => setOverlayOpacity(key, percent);
+
+/** It has no tiles: the overlays keep its switch, opacity and place, and the grid draws itself. */
+function makeLayer(): TileLayer {
+  const layer = createTileLayer('', { opacity: settings.overlayState[key]?.opacity ?? 0.55 });
+  const { remove, setOpacity } = layer;
+  layer._onAddHook = () => {
+    currentMap()?.on('moveend', drawUtmGrid);
+    drawUtmGrid();
+  };
+  layer.remove = () => {
+    currentMap()?.off('moveend', drawUtmGrid);
+    removeGlOverlay(
+      currentMap(),
+      sourceId,
+      gridLayers(0).map(({ id }) => id),
+    );
+    return remove();
+  };
+  layer.setOpacity = (opacity) => {
+    setOpacity(opacity);
+    for (const { id, type } of gridLayers(opacity)) {
+      if (type === 'line' && currentMap()?.getLayer(id)) currentMap()?.setPaintProperty(id, 'line-opacity', opacity);
+    }
+    return layer;
+  };
+  return layer;
+}
+
+/** The pale edges show the lines and numbers on dark maps, the dark middle on light ones. */
+const gridLayers = (opacity: number): DrawingLayer[] => [
+  {
+    id: 'gl-grid-casing',
+    type: 'line',
+    filter: ['==', ['get', 'kind'], 'line'],
+    paint: { 'line-color': '#fff', 'line-width': 3, 'line-opacity': opacity },
+  },
+  {
+    id: 'gl-grid-lines',
+    type: 'line',
+    filter: ['==', ['get', 'kind'], 'line'],
+    paint: { 'line-color': '#111', 'line-width': 1, 'line-opacity': opacity },
+  },
+  {
+    id: 'gl-grid-labels',
+    type: 'symbol',
+    filter: ['==', ['get', 'kind'], 'label'],
+    layout: { 'text-field': ['get', 'text'], 'text-size': 13, 'text-font': ['Noto Sans Bold'] },
+    paint: { 'text-color': '#111', 'text-halo-color': '#fff', 'text-halo-width': 3 },
+  },
+];
+
+function drawUtmGrid(): void {
+  const map = currentMap();
+  if (!map || !isOverlayOnMap(key)) return;
+  const spacing = utmGridSpacing(map.getZoom());
+  if (!spacing) {
+    clearGlSource(map, sourceId);
+    return;
+  }
+  const lines = buildGridLines(map.getBounds().pad(0.1), map.getCenter(), spacing);
+  if (!lines) return;
+  const covered = coveredBoxes(map);
+  const features = lines.flatMap(({ text, points }) => {
+    const label = placeLabel(map, points, covered);
+    const line = makeFeature({ type: 'LineString', coordinates: points.map(toPosition) }, { kind: 'line' });
+    return label
+      ? [line, makeFeature({ type: 'Point', coordinates: toPosition(label) }, { kind: 'label', text })]
+      : [line];
+  });
+  const opacity = overlayLayers.get(key)?.getOpacity() ?? 1;
+  drawTopLayers(sourceId, { type: 'FeatureCollection', features }, gridLayers(opacity));
+}
+
+const toPosition = ({ lat, lng }: LatLng): [number, number] => [lng, lat];
+
+const makeFeature = (geometry: Geometry, properties: Feature['properties']): Feature => ({
+  type: 'Feature',
+  geometry,
+  properties,
+});
+
+transientLayers.add(drawUtmGrid);
