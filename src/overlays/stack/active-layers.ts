@@ -47,16 +47,18 @@ function layerRow(key: string, canRise: boolean, canSink: boolean) {
           ${icon('close')}
         </button>
       </span>
-      <input
-        type="range"
-        class="ui-range"
-        min="0"
-        max="100"
-        .value=${String(percent)}
-        aria-label=${translateText('Layer opacity')}
-        @input=${(event: Event) => setOverlayOpacity(key, (event.target as HTMLInputElement).value)}
-      />
-      <output>${percent}%</output>
+      <span class="active-layer-opacity">
+        <input
+          type="range"
+          class="ui-range"
+          min="0"
+          max="100"
+          .value=${String(percent)}
+          aria-label=${translateText('Layer opacity')}
+          @input=${(event: Event) => setOverlayOpacity(key, (event.target as HTMLInputElement).value)}
+        />
+        <output>${percent}%</output>
+      </span>
     </div>
   `;
 }

@@ -10,7 +10,8 @@ const reach = { x: 20, y: 12 };
 const step = 2;
 
 /** What always covers a part of the map. */
-const readouts = '#coordBox, #weatherBox, #dskTopLeft, #dskTopBar, #dskTopRight, #dskToolbar, #dskViewBar, #bottomNav';
+const readouts =
+  '#coordBox, #weatherBox, #dskTopLeft, #dskTopBar, #dskTopRight, #dskToolbar, #dskViewBar, #bottomNav, #mapLegend';
 
 /** Relative to the map. */
 export function coveredBoxes(map: MapView): Box[] {
