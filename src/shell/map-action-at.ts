@@ -22,7 +22,6 @@ const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['area', (point) => startDrawing('measure-area', point)],
   ['profile', (point) => startDrawing('measure-profile', point)],
   ['photo', pageAction<[point: LatLng]>('startPhotoWaypoint')],
-  ['profile', (point) => startDrawing('measure-profile', point)],
   ['viewshed', pageAction<[point: LatLng]>('startViewshed')],
 ]);
 

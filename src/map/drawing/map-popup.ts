@@ -2,8 +2,11 @@
 import { Popup, type Map as RendererMap } from 'maplibre-gl';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { draw, type TemplateResult } from '../../ui/markup';
-import { currentMap } from '../map-view';
+import { coveredEdges } from '../camera/free-view';
+import { currentMap, type MapView } from '../map-view';
 import './map-popup.css';
+
+const margin = 8; // pixels between a card and the edge
 
 /** Null without a map. */
 export function openMapPopup(point: LatLng, content: TemplateResult): Popup | null {
@@ -11,9 +14,22 @@ export function openMapPopup(point: LatLng, content: TemplateResult): Popup | nu
   if (!map) return null;
   const element = document.createElement('div');
   draw(element, content);
-  const popup = new Popup({ maxWidth: '330px', focusAfterOpen: false });
-  return popup
-    .setLngLat(point)
-    .setDOMContent(element)
-    .addTo(map as unknown as RendererMap);
+  const popup = new Popup({ maxWidth: '330px', focusAfterOpen: false }).setLngLat(point).setDOMContent(element);
+  popup.addTo(map as unknown as RendererMap);
+  moveIntoView(popup.getElement(), map);
+  return popup;
+}
+
+/** A card over an edge, or under a panel, moves the map as far as it takes to be seen. */
+function moveIntoView(element: HTMLElement, map: MapView): void {
+  const card = element.getBoundingClientRect();
+  const frame = map.getContainer().getBoundingClientRect();
+  const covered = coveredEdges();
+  const beyond = (start: number, end: number, first: number, last: number): number => {
+    const room = start - first - margin;
+    return room < 0 ? room : Math.max(0, Math.min(room, end - last + margin));
+  };
+  const x = beyond(card.left, card.right, frame.left + covered.left, frame.right - covered.right);
+  const y = beyond(card.top, card.bottom, frame.top + covered.top, frame.bottom - covered.bottom);
+  if (x || y) map.panBy([x, y]);
 }
