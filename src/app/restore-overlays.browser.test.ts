@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { services } from '../core/services';
 import { settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { activeOverlays, isOverlayOnMap } from '../map/overlays/active-overlays';
@@ -9,6 +10,8 @@ import { restoreOverlays } from './restore-overlays';
 
 beforeEach(async () => {
   await showSmallMap();
+  for (const name of ['openSeaMap', 'openSnowMap', 'blm', 'noaaWeather'] as const)
+    services[name] = 'test-tiles://tiles';
   initOverlayLayers();
 });
 afterEach(removeSmallMap);

@@ -10,8 +10,14 @@ const map = {} as MapView;
 
 beforeEach(initOverlayLayers);
 
-/** Each redraw starts by asking for the style; without one it ends there. */
-const followDrawing = (onDraw: () => void) => setCurrentMap({ getStyle: () => void onDraw() } as never);
+/** Each redraw starts by asking for the layers; without any it ends there. */
+const followDrawing = (onDraw: () => void) =>
+  setCurrentMap({
+    getLayersOrder() {
+      onDraw();
+      return [];
+    },
+  } as never);
 
 test('there are 39 overlays, 33 of them with a layer of their own', () => {
   expect(overlayTable.size).toBe(39);

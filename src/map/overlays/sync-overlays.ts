@@ -20,7 +20,7 @@ const state = moduleState(() => ({
 export function syncOverlays(): void {
   const map = currentMap();
   // A style that is still loading refuses layers. Once it is there, everything is drawn anyway.
-  if (map?.getStyle()) renderOverlayLayers(map);
+  if (map?.getLayersOrder().length) renderOverlayLayers(map); // `getStyle` copies the whole style
 }
 
 function renderOverlayLayers(map: MapView): void {

@@ -102,7 +102,7 @@ test('stacked maps stand in the panel, the topmost first, with opacity and remov
   layOver('base:topo');
   layOver('hillshade', 0.6);
   layOver('archive:a1', 0.85);
-  setCurrentMap({ getStyle: () => undefined } as never);
+  setCurrentMap({ getLayersOrder: () => [] } as never);
   offlineArchives().push(makeArchiveRecord({ name: '<b>Tetons</b>' }), makeArchiveRecord({ id: 'a2', name: 'Alps' }));
   renderBaseLayerStack();
   const layers = () => texts('.base-stack-layer .ui-row-label');

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { MapView } from '../../map/map-view';
@@ -17,6 +18,8 @@ let map: MapView;
 beforeEach(async () => {
   showPageFrame();
   map = await showSmallMap();
+  for (const name of ['openSeaMap', 'openSnowMap', 'blm', 'noaaWeather'] as const)
+    services[name] = 'test-tiles://tiles';
   initOverlayLayers();
   openPanel('layersPanel');
   refreshLayersPanel();
