@@ -45,10 +45,14 @@ const defaults = {
 
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
-  // Tell the elevation of single points
+  // Tell the elevation of single points; the first also forecasts the weather
   openMeteo: 'https://api.open-meteo.com',
   openTopoData: 'https://api.opentopodata.org',
   openElevation: 'https://api.open-elevation.com',
+  /** Asked for the weather when the first service doesn't answer, as Locationforecast 2.0 does. */
+  metNorway: 'https://api.met.no',
+  /** The level of the sea by the hour. */
+  openMeteoMarine: 'https://marine-api.open-meteo.com',
 
   // Vector tiles: those in the Shortbread schema, the TileJSON document of those in the OpenMapTiles schema, and relief
   shortbreadTiles: 'https://tiles.versatiles.org/tiles/osm/{z}/{x}/{y}',
