@@ -2,6 +2,7 @@
 import { makeRoom } from '../core/storage/make-room';
 import { showUnsavedMark } from '../core/storage/unsaved';
 import '../objects/layers/pin-images';
+import '../overlays/tweaks/apply-tweaks';
 import { drawUnsavedMark } from '../ui/unsaved-mark';
 
 showUnsavedMark.connect(drawUnsavedMark);

@@ -15,6 +15,9 @@ export function repairSettings(record: Settings): void {
     const value = isChoice(name, record[name]) ? record[name] : (readHeadCopy(name) ?? record[name]);
     if (value !== undefined) Object.assign(record, { [name]: choiceOf(name, value) });
   }
+  for (const name of ['styleTweaks', 'styleTweaksOff', 'catalogHidden'] as const) {
+    if (!Array.isArray(record[name])) record[name] = defaults[name];
+  }
   if (!Number.isFinite(record.mapBrightness)) record.mapBrightness = defaults.mapBrightness;
   if (!/^#[\da-f]{6}$/i.test(record.defaultColor)) record.defaultColor = defaults.defaultColor;
 }

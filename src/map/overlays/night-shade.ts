@@ -43,9 +43,9 @@ function measureLand(map: MapView): number {
   return Number.parseInt(hex.slice(3, 5), 16) / 255;
 }
 
-/** Whatever the app draws comes from GeoJSON, and basemaps don't. */
+/** Whatever the app draws comes from GeoJSON, and basemaps don't. Overlays and style tweaks belong to the map below. */
 const lowestDrawing = (map: MapView): string | undefined =>
   map.getLayersOrder().find((id) => {
     const source = map.getLayer(id)?.source;
-    return !id.startsWith('gl-ov-') && source && map.getSource(source)?.type === 'geojson';
+    return !/^(gl-ov|ql)-/.test(id) && source && map.getSource(source)?.type === 'geojson';
   });

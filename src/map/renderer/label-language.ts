@@ -41,19 +41,25 @@ function preferredLabelLanguage(): string {
   return pickLabelLanguage(languages?.length ? languages : (language ?? []));
 }
 
+/** For labels that are made here. */
+export const preferredName = (): ExpressionSpecification => labelTextExpression(preferredLabelLanguage());
+
 /** Done before the style is on the map, this spares the renderer a second look at every tile. */
 export function translateStyleLabels(style: StyleSpecification): StyleSpecification {
-  const text = labelTextExpression(preferredLabelLanguage());
+  const text = preferredName();
   const translate = (layer: LayerSpecification) =>
     showsNames(layer) ? ({ ...layer, layout: { ...layer.layout, 'text-field': text } } as LayerSpecification) : layer;
   return { ...style, layers: style.layers.map(translate) };
 }
 
-/** Returns how many layers were changed. */
+/**
+ * Returns how many layers were changed. Those of style tweaks are made in the right language, and some of their texts tell
+ * more than the name.
+ */
 export function applyLabelLanguage(map: MapView | null, code: string): number {
   let changed = 0;
   for (const layer of map?.getStyle()?.layers ?? []) {
-    if (!showsNames(layer)) continue;
+    if (!showsNames(layer) || layer.id.startsWith('ql-')) continue;
     try {
       map?.setLayoutProperty(layer.id, 'text-field', labelTextExpression(code));
       changed++;

@@ -59,7 +59,8 @@ export async function fetchAppStyle(address: string, signal?: AbortSignal): Prom
 const serviceAddress = (address: string): string =>
   address.replace(/^quarl-service:(\w+)$/, (_, name) => String(services[name as keyof typeof services]));
 
-function connectSource(source: SourceSpecification): void {
+/** Puts the services' addresses in place of their names. */
+export function connectSource(source: SourceSpecification): void {
   if ('url' in source && typeof source.url === 'string') source.url = serviceAddress(source.url);
   if (!('tiles' in source) || !source.tiles) return;
   source.tiles = source.tiles.map(serviceAddress);
@@ -84,12 +85,14 @@ export function absolutizeStyleUrls<Style>(style: Style): Style {
   return style;
 }
 
+/** Those of the map's sources that read the world map. */
+export const listWorldSources = (): string[] =>
+  Object.entries(currentMap()?.getStyle()?.sources ?? {})
+    .filter(([, source]) => source.type === 'vector' && source.tiles?.[0]?.startsWith(`${worldTileScheme}:`))
+    .map(([id]) => id);
+
 /** The tiles that stood in for those of the service: coarse ones, and gaps filled from them. */
 function reloadWorldTiles(): void {
   const map = currentMap();
-  for (const [id, source] of Object.entries(map?.getStyle()?.sources ?? {})) {
-    const isWorld =
-      source.type === 'vector' && source.tiles?.some((address) => address.startsWith(`${worldTileScheme}:`));
-    if (map && isWorld) reloadTiles(map, id, (_, isMissing) => isMissing);
-  }
+  for (const id of listWorldSources()) if (map) reloadTiles(map, id, (_, isMissing) => isMissing);
 }

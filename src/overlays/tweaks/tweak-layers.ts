@@ -1,62 +1,85 @@
 /**
  * Where the layers of the style tweaks lie: above the basemap's own drawing, below its labels, the overlays and the map
- * items. Their ids begin with `ql-`.
+ * items. Their ids, and those of their sources, begin with `ql-`.
  */
 import type { LayerSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { addStyleLayer } from '../../map/drawing/drawing-layers';
 import { topLayerOrder } from '../../map/drawing/top-layers';
-import { currentMap, type MapView } from '../../map/map-view';
+import { currentMap } from '../../map/map-view';
 import { nightShade } from '../../map/overlays/night-shade';
+import type { StyleTweak } from './tweak-choice';
 
-export const isTweakLayer = (id: string): boolean => id.startsWith('ql-');
+const isOfTweaks = (id: string): boolean => id.startsWith('ql-');
 
 const isOwnDrawing = (id: string): boolean => id.startsWith('gl-') || id === nightShade || topLayerOrder.includes(id);
 
 const isLabel = ({ type }: { type: string }): boolean => type === 'symbol' || type === 'circle';
 
-type LayerTest = (layer: NonNullable<ReturnType<MapView['getLayer']>>) => unknown;
+type Level = 'ground' | 'lines';
 
-const findLayer = (map: MapView, test: LayerTest): string | undefined =>
-  map.getLayersOrder().find((id) => {
-    const layer = map.getLayer(id);
-    return layer && test(layer);
-  });
+/** The layers of the map, the lowest first. */
+function listLayers() {
+  const map = currentMap();
+  return (map?.getLayersOrder() ?? []).flatMap((id) => map?.getLayer(id) ?? []);
+}
 
 /** The layer directly above all tweaks; none when they are on top. */
-export function styleTweakAnchorLayer(): string | undefined {
-  const map = currentMap();
-  return map
-    ? findLayer(map, ({ id, type }) => !isTweakLayer(id) && (type === 'symbol' || isOwnDrawing(id)))
-    : undefined;
-}
+export const styleTweakAnchorLayer = (): string | undefined =>
+  listLayers().find(({ id, type }) => !isOfTweaks(id) && (type === 'symbol' || isOwnDrawing(id)))?.id;
 
 /**
  * Puts layers of a tweak onto the map, later ones above earlier ones. Labels and icons go above all other tweaks; lines
- * and areas below the labels, with the level `ground` also below the roads. A layer that is there stays as it is, and
- * one that the renderer refuses is noted under `where` and left out. While a new style loads nothing happens: the tweaks
- * are applied again when it is there.
+ * and areas below the labels, with the level `ground` also below the roads. A layer that is there already stays as it is,
+ * and one that the renderer refuses is left out.
+ *
+ * The layers are taken off when the tweak is turned off, and with the last layer of a source goes the source. While a new
+ * style loads nothing happens: the tweaks are applied again when it is there.
  */
-export function addTweakLayers(
-  where: string,
-  layers: readonly LayerSpecification[],
-  level: 'ground' | 'lines' = 'lines',
-): void {
-  const map = currentMap();
-  if (!map || map.getLayersOrder().length === 0) return;
+export const addTweakLayers = (tweak: StyleTweak, layers: readonly LayerSpecification[], level?: Level): void =>
+  placeTweakLayers(
+    layers.map((layer) => ({ ...layer, metadata: { tweak } })),
+    level,
+  );
+
+/** For layers of several tweaks, each with its tweak in its metadata. */
+export function placeTweakLayers(layers: readonly LayerSpecification[], level: Level = 'lines'): void {
+  const present = listLayers();
+  if (present.length === 0) return;
+  const own = present.filter(({ id }) => isOfTweaks(id));
   const anchor = styleTweakAnchorLayer();
-  const labels = findLayer(map, (layer) => isTweakLayer(layer.id) && isLabel(layer)) ?? anchor;
-  const roads = findLayer(map, ({ id, type, sourceLayer }) => {
-    return isTweakLayer(id) && type === 'line' && sourceLayer === 'streets';
-  });
-  const below = level === 'ground' ? (roads ?? labels) : labels;
-  const linesFirst = [...layers].sort((a, b) => Number(isLabel(a)) - Number(isLabel(b)));
-  for (const layer of linesFirst) {
+  const labels = own.find(isLabel)?.id ?? anchor;
+  const roads = own.find(({ type, sourceLayer }) => type === 'line' && sourceLayer === 'streets')?.id;
+  stackBelow(
+    layers.filter((layer) => !isLabel(layer)),
+    level === 'ground' ? (roads ?? labels) : labels,
+  );
+  stackBelow(layers.filter(isLabel), anchor);
+}
+
+/** From the top down, so that a new layer finds its place between those that are there. */
+function stackBelow(layers: LayerSpecification[], ceiling?: string): void {
+  const map = currentMap();
+  let above = ceiling;
+  for (const layer of layers.reverse()) {
     try {
-      if (!map.getLayer(layer.id)) addStyleLayer(map, layer, isLabel(layer) ? anchor : below);
+      if (!map?.getLayer(layer.id)) addStyleLayer(map, layer, above);
+      if (map?.getLayer(layer.id)) above = layer.id;
     } catch (error) {
-      recordError(error, where);
-      console.warn(`[${where}]`, layer.id, error);
+      recordError(error, 'style tweaks');
+      console.warn('[style tweaks]', layer.id, error);
     }
+  }
+}
+
+/** Takes off the layers of the tweaks for which `isGone` holds. */
+export function removeTweakLayers(isGone: (tweak: StyleTweak) => boolean): void {
+  const map = currentMap();
+  const own = listLayers().filter(({ id }) => isOfTweaks(id));
+  const gone = own.filter(({ metadata }) => isGone((metadata as { tweak: StyleTweak }).tweak));
+  for (const { id } of gone) map?.removeLayer(id);
+  const usedSources = new Set(own.filter((layer) => !gone.includes(layer)).map(({ source }) => source));
+  for (const source of new Set(gone.map(({ source }) => source))) {
+    if (isOfTweaks(source) && !usedSources.has(source)) map?.removeSource(source);
   }
 }
