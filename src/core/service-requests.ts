@@ -4,12 +4,16 @@ import { errorText } from './error-text';
 
 const busyStatuses = [429, 502, 503, 504];
 
-export const httpError = ({ status }: Pick<Response, 'status'>): Error & { status: number } =>
-  Object.assign(new Error(`HTTP ${status}`), { status });
+type Status = { status: number; statusText?: string };
 
-/** Takes an answer, or the error made of one. */
-export const isProviderBusy = (answer: unknown): boolean =>
-  busyStatuses.includes((answer as { status?: number } | null | undefined)?.status ?? 0);
+export const httpError = ({ status, statusText }: Status): Error & Status =>
+  Object.assign(new Error(`HTTP ${status}`), { status, statusText });
+
+/** Takes an answer, or the error made of one. Without a network, the service worker answers in place of the service. */
+export function isProviderBusy(answer: unknown): boolean {
+  const { status = 0, statusText } = (answer ?? {}) as Partial<Status>;
+  return busyStatuses.includes(status) && statusText !== 'Offline';
+}
 
 export function logUnlessBusy(error: unknown, tag: string, kind?: string): void {
   if (isProviderBusy(error)) console.warn(`[${tag}] upstream busy`, errorText(error));

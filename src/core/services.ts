@@ -83,6 +83,15 @@ const defaults = {
   osTiles: 'https://api.os.uk',
   osKeyPage: 'https://osdatahub.os.uk',
 
+  // Hazards of the moment, as features. The first two are feature services of ArcGIS, with the publisher's folder.
+  fireDetections: 'https://services9.arcgis.com/RHVPKKiFTONKtxq3',
+  wildfires: 'https://services3.arcgis.com/T4QMspbfLg3qTGWY',
+  earthquakes: 'https://earthquake.usgs.gov',
+  avalancheForecast: 'https://api.avalanche.org',
+  // GeoJSON files of boundaries, such as `/data/us/reservations.geojson`. The app comes without them.
+  tribalLands: '',
+  huntUnits: '',
+
   // Hosts of map tiles, to which the tables of basemaps and overlays add their paths. `{s}` is one of a, b and c.
   blm: 'https://gis.blm.gov',
   cyclosm: 'https://{s}.tile-cyclosm.openstreetmap.fr',

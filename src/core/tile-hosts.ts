@@ -36,7 +36,7 @@ const tilesReadableByPages: Host[] = [
   'openSnowMap',
 ];
 
-const featureServices: Host[] = ['services3.arcgis.com', 'services9.arcgis.com'];
+const featureServices: Host[] = ['fireDetections', 'wildfires'];
 
 /** The public tile services whose tiles are kept when they have been seen. */
 export const TILE_HOSTS: Host[] = [
@@ -74,7 +74,8 @@ export const API_NO_CACHE_HOSTS: Host[] = [
   'openTopoData',
   'geocoder',
   'brouter.de',
-  'api.avalanche.org',
+  'earthquakes',
+  'avalancheForecast',
 ];
 
 /** The host name of an address or template; empty when there is none. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { type MapView, setCurrentMap } from '../map/map-view';
 import { eventually } from '../testing/eventually';
-import { loadFireHotspots } from './feed-hooks';
+import { addPageActions } from '../ui/page-actions';
 import { initOverlayLayers } from './overlay-layers';
 import { overlayTable } from './overlay-table';
 
@@ -26,7 +26,7 @@ test('there are 39 overlays, 33 of them with a layer of their own', () => {
 
 test('an overlay loads its features once each time it is put on the map, before the overlays are drawn', () => {
   const steps: string[] = [];
-  loadFireHotspots.connect((force) => void steps.push(`load ${force}`));
+  addPageActions({ loadFireHotspots: (force) => steps.push(`load ${force}`) });
   followDrawing(() => steps.push('draw'));
   const layer = overlayLayers.get('fireHotspots');
   layer?.addTo(map);

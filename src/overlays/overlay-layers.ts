@@ -11,25 +11,20 @@ import { serviceUrl } from '../map/basemaps/tile-urls';
 import { syncOverlays, wireLayerSync } from '../map/overlays/sync-overlays';
 import { refreshTerrainSource } from '../map/renderer/terrain-source';
 import { overlayName } from '../offline/tiles/overlay-hooks';
-import {
-  loadAvalancheForecast,
-  loadEarthquakes,
-  loadFireHotspots,
-  loadHuntUnits,
-  loadReservations,
-  loadWildfirePerimeters,
-} from './feed-hooks';
+import { pageAction } from '../ui/page-actions';
 import { type FeedOverlay, type ImageOverlay, overlayTable } from './overlay-table';
+
+const loadFireHotspots = pageAction<[force: boolean]>('loadFireHotspots');
 
 /** What else happens when an overlay is put on the map. */
 const onAdd = new Map<string, () => unknown>([
   ['hillshade', chooseElevationAgain],
-  ['earthquakes', loadEarthquakes],
-  ['wildfire', loadWildfirePerimeters],
+  ['earthquakes', pageAction('loadEarthquakes')],
+  ['wildfire', pageAction('loadWildfirePerimeters')],
   ['fireHotspots', () => loadFireHotspots(true)],
-  ['reservations', loadReservations],
-  ['huntUnits', loadHuntUnits],
-  ['avalanche', loadAvalancheForecast],
+  ['reservations', pageAction('loadReservations')],
+  ['huntUnits', pageAction('loadHuntUnits')],
+  ['avalanche', pageAction('loadAvalancheForecast')],
 ]);
 
 async function chooseElevationAgain(): Promise<void> {

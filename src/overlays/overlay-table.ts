@@ -30,9 +30,11 @@ export type ImageOverlay = {
   options?: Partial<TileLayerOptions>;
 };
 
-/** Its features are loaded when it is put on the map. */
+/** Its features are loaded when it is put on the map. Where they follow the view, its box goes into the path. */
 export type FeedOverlay = {
   kind: 'feed';
+  host: ServiceName;
+  path: string;
   opacity: number;
   attribution?: string;
   options?: Partial<GeoJsonOverlayOptions>;
@@ -269,6 +271,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       label: markForTranslation('Earthquakes, last 24h (USGS)'),
       icon: 'alert',
       kind: 'feed',
+      host: 'earthquakes',
+      path: '/earthquakes/feed/v1.0/summary/all_day.geojson',
       opacity: 0.85,
       attribution: 'Earthquakes © USGS (public domain)',
     },
@@ -325,11 +329,20 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       opacity: 0.85,
       attribution: '© NOAA Maritime Boundaries',
     },
-    wildfire: { label: markForTranslation('Active wildfires (NIFC)'), icon: 'warning', kind: 'feed', opacity: 0.7 },
+    wildfire: {
+      label: markForTranslation('Active wildfires (NIFC)'),
+      icon: 'warning',
+      kind: 'feed',
+      host: 'wildfires',
+      path: '/arcgis/rest/services/WFIGS_Interagency_Perimeters_Current/FeatureServer/0/query?where=poly_GISAcres%3E100&outFields=poly_IncidentName,poly_GISAcres,attr_FireDiscoveryDateTime&returnGeometry=true&outSR=4326&geometryPrecision=4&maxAllowableOffset=0.005&resultRecordCount=600&f=geojson',
+      opacity: 0.7,
+    },
     fireHotspots: {
       label: markForTranslation('Satellite fire detections, 48h (VIIRS)'),
       icon: 'warning',
       kind: 'feed',
+      host: 'fireDetections',
+      path: '/arcgis/rest/services/Satellite_VIIRS_Thermal_Hotspots_and_Fire_Activity/FeatureServer/0/query?where=hours_old%20%3C%3D%2048&geometry={box}&geometryType=esriGeometryEnvelope&inSR=4326&outFields=frp,confidence,hours_old,esritimeutc,daynight&returnGeometry=true&outSR=4326&resultRecordCount=4000&f=geojson',
       opacity: 0.9,
       attribution: 'Fire detections © NASA FIRMS (VIIRS) via Esri',
     },
@@ -359,6 +372,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       label: markForTranslation('Tribal lands / Reservations'),
       icon: 'publiclands',
       kind: 'feed',
+      host: 'tribalLands',
+      path: '',
       options: { _labelField: 'name', _labelColor: '#b45309' },
       opacity: 0.5,
       attribution: 'Tribal lands © US Census TIGER (public domain)',
@@ -367,6 +382,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       label: markForTranslation('Hunt units (FWS refuges)'),
       icon: 'publiclands',
       kind: 'feed',
+      host: 'huntUnits',
+      path: '',
       opacity: 0.7,
       attribution: 'Hunt units © US Fish & Wildlife Service (public domain)',
     },
@@ -374,6 +391,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       label: markForTranslation('Avalanche danger (avalanche.org)'),
       icon: 'warning',
       kind: 'feed',
+      host: 'avalancheForecast',
+      path: '/v2/public/products/map-layer',
       opacity: 0.7,
     },
     slopeAngle: { label: markForTranslation('Slope Angle'), icon: 'terrain', kind: 'computed' },

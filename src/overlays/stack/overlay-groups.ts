@@ -1,6 +1,7 @@
 /** The overlays that the user can choose from, in groups. */
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
+import { services } from '../../core/services';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { liveOverlayKeys } from '../../map/overlays/active-overlays';
 import { describeOverlay } from '../../map/overlays/overlay-drawing';
@@ -31,11 +32,11 @@ const groups: [title: string, keys: string[]][] = [
 
 /** Whether this app and this deployment can draw it: a switch must do something. */
 function canBeShown(key: string): boolean {
-  const kind = overlayTable.get(key)?.kind;
-  if (kind === 'computed') return hasOverlayKind(key);
+  const overlay = overlayTable.get(key);
+  if (overlay?.kind === 'computed') return hasOverlayKind(key);
+  if (overlay?.kind === 'feed') return services[overlay.host] !== '';
   const layer = overlayLayers.get(key);
-  // Nothing loads the feeds yet, and an empty map of wildfires would be read as "none".
-  return kind !== 'feed' && layer !== undefined && describeOverlay(key, layer) !== undefined;
+  return layer !== undefined && describeOverlay(key, layer) !== undefined;
 }
 
 export const listOverlayGroups = (): MenuGroup[] =>

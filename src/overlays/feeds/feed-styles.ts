@@ -1,0 +1,56 @@
+/** How the features of public hazard and boundary data are coloured. The legend names some of the classes. */
+import type { Feature } from 'geojson';
+import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-colors';
+
+/** What the overlays are drawn from. `radius` is that of points, in pixels. */
+export type FeedStyle = { fillColor: string; stroke: string; radius?: number };
+export type Properties = NonNullable<Feature['properties']>;
+
+/** Services leave a value out, or give null. */
+const toNumber = (value: unknown): number => (value === null || value === '' ? Number.NaN : Number(value));
+
+const outlined = (color: string): FeedStyle => ({ fillColor: color, stroke: color });
+
+export const wildfireStyle = (): FeedStyle => ({ fillColor: '#f97316', stroke: '#ef4444' });
+
+export function fireDetectionStyle({ hours_old }: Properties): FeedStyle {
+  const age = toNumber(hours_old);
+  const fillColor = age <= 6 ? '#dc2626' : age <= 24 ? '#f97316' : '#facc15';
+  return { fillColor, stroke: '#450a0a', radius: 4 };
+}
+
+const magnitudeColors: [atLeast: number, color: string][] = [
+  [6, '#b91c1c'],
+  [5, '#ef4444'],
+  [4, '#f97316'],
+  [2.5, '#eab308'],
+  [Number.NEGATIVE_INFINITY, '#84cc16'],
+];
+
+export function earthquakeStyle({ mag }: Properties): FeedStyle {
+  const magnitude = toNumber(mag);
+  const [, fillColor] = magnitudeColors.find(([atLeast]) => magnitude >= atLeast) ?? [0, '#94a3b8'];
+  return { fillColor, stroke: '#ffffff', radius: Math.min(22, Math.max(4, magnitude * 3 || 0)) };
+}
+
+export const dangerLevel = ({ danger_level }: Properties): number => toNumber(danger_level) || 0;
+
+export const avalancheStyle = (zone: Properties): FeedStyle =>
+  outlined(avalancheLevels[dangerLevel(zone) - 1]?.[1] ?? '#64748b');
+
+const landColors = new Map([
+  ['federal', '#b45309'],
+  ['state', '#0f766e'],
+  ['trust', '#7c3aed'],
+  ['hawaiian', '#15803d'],
+]);
+
+export const reservationStyle = ({ kind }: Properties): FeedStyle => outlined(landColors.get(kind) ?? '#b45309');
+
+const [[, open], [, special], [, closed]] = huntUnitStatuses;
+const huntColors = new Map([
+  ['Yes', open],
+  ['Special Regulations Apply', special],
+]);
+
+export const huntUnitStyle = ({ Huntable }: Properties): FeedStyle => outlined(huntColors.get(Huntable) ?? closed);

@@ -1,0 +1,162 @@
+import type { Feature } from 'geojson';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getErrorLog } from '../../core/error-log';
+import { type MapView, setCurrentMap } from '../../map/map-view';
+import { switchOverlay } from '../../map/overlays/overlay-switch';
+import { initOverlayLayers } from '../overlay-layers';
+import { loadFireHotspots } from './fire-detections';
+import { feedLayer } from './load-feed';
+import { loadAvalancheForecast, loadEarthquakes, loadReservations } from './public-feeds';
+
+let requests: string[];
+let answers: Response[];
+let moveMap: (west: number, south: number) => void;
+
+const second = 1000; // ms
+const answer = (...properties: object[]) =>
+  Response.json({ type: 'FeatureCollection', features: properties.map((one) => ({ properties: one })) });
+const featuresOf = (key: string) => feedLayer(key)?._geoJson?.features ?? [];
+const shown = (key: string) => featuresOf(key).map(({ properties }: Feature) => properties?.id);
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const messages = () => document.getElementById('qStatusBanner')?.textContent;
+
+/** The map shows a square degree. */
+beforeEach(() => {
+  vi.useFakeTimers();
+  let listener = () => {};
+  let corner = [10, 40];
+  const bounds = {
+    getWest: () => corner[0],
+    getSouth: () => corner[1],
+    getEast: () => corner[0] + 1,
+    getNorth: () => corner[1] + 1,
+  };
+  const map = {
+    getBounds: () => bounds,
+    getLayersOrder: () => [],
+    on: (_: string, run: () => void) => (listener = run),
+  };
+  setCurrentMap(map as unknown as MapView);
+  moveMap = (...place) => {
+    corner = place;
+    listener();
+  };
+  initOverlayLayers();
+  requests = [];
+  answers = [];
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url) => {
+    requests.push(String(url));
+    const next = answers.shift();
+    if (!next) throw new TypeError('Failed to fetch');
+    return next;
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  setCurrentMap(undefined as never);
+  document.getElementById('qStatusBanner')?.remove();
+});
+
+test('earthquakes are loaded again after five minutes, and stay while the service fails', async () => {
+  switchOverlay('earthquakes', true);
+  answers = [answer({ id: 1, mag: 5 }), answer({ id: 2 })];
+  await loadEarthquakes();
+  expect(featuresOf('earthquakes')[0].properties).toEqual({
+    id: 1,
+    mag: 5,
+    fillColor: '#ef4444',
+    stroke: '#ffffff',
+    radius: 15,
+    _popup: { id: 1, mag: 5 },
+  });
+  await pass(299 * second);
+  await loadEarthquakes();
+  expect(shown('earthquakes')).toEqual([1]);
+  await pass(second);
+  await loadEarthquakes();
+  expect(shown('earthquakes')).toEqual([2]);
+
+  await pass(300 * second);
+  answers = [new Response('', { status: 503 }), Response.json({ error: 'no such layer' }), answer({ id: 3 })];
+  await loadEarthquakes();
+  expect(messages()).toBe('The earthquake feed is busy, try again in a minute');
+  expect(getErrorLog()).toEqual([]);
+  await loadEarthquakes();
+  expect(messages()).toBe('Could not load earthquakes (offline?)');
+  expect(getErrorLog()).toMatchObject([{ where: 'earthquakes-load' }]);
+  expect(shown('earthquakes')).toEqual([2]);
+  await loadEarthquakes();
+  expect(shown('earthquakes')).toEqual([3]);
+
+  await pass(300 * second);
+  answers = [new Response('', { status: 503, statusText: 'Offline' })]; // by the service worker
+  await loadEarthquakes();
+  expect(messages()).toBe('Could not load earthquakes (offline?)');
+});
+
+test('a load that ends after the overlay was switched off changes nothing, nor does one that was overtaken', async () => {
+  switchOverlay('avalanche', true);
+  const release: ((response: Response) => void)[] = [];
+  vi.mocked(fetch).mockImplementation(() => new Promise((resolve) => release.push(resolve)));
+  const first = loadAvalancheForecast();
+  switchOverlay('avalanche', false);
+  release[0](answer({ id: 1 }));
+  await first;
+  expect(shown('avalanche')).toEqual([]);
+
+  switchOverlay('avalanche', true);
+  const loads = [loadAvalancheForecast(), loadAvalancheForecast()];
+  release[2](answer({ id: 3 }));
+  release[1](answer({ id: 2 }));
+  await Promise.all(loads);
+  expect(shown('avalanche')).toEqual([3]);
+});
+
+test('a deployment without a file of boundaries asks for none', async () => {
+  switchOverlay('reservations', true);
+  await loadReservations();
+  expect(requests).toEqual([]);
+});
+
+test('fire detections follow the view, with a pause of 30 s', async () => {
+  switchOverlay('fireHotspots', true);
+  answers = [answer({ hours_old: 6.4, frp: 2 }), answer({}), answer({})];
+  await loadFireHotspots(true);
+  expect(requests[0]).toContain('hours_old%20%3C%3D%2048&geometry=9.500,39.500,11.500,41.500&geometryType=');
+  expect(featuresOf('fireHotspots')[0].properties).toEqual({
+    fillColor: '#f97316',
+    stroke: '#450a0a',
+    radius: 4,
+    _popup: { Detected: '', 'Hours ago': 6, 'Fire power (MW)': 2, Confidence: '' },
+  });
+  moveMap(10.5, 40.5);
+  await pass(10 * second);
+  moveMap(20, 40);
+  expect(requests).toHaveLength(1);
+  await pass(20 * second);
+  expect(requests).toHaveLength(2); // the view that came during the pause doesn't stay empty
+  await pass(30 * second);
+  moveMap(30, 40);
+  expect(requests).toHaveLength(3);
+  switchOverlay('fireHotspots', false);
+  await pass(30 * second);
+  moveMap(40, 40);
+  expect(requests).toHaveLength(3);
+});
+
+test('a busy service of fire detections is asked once more, unless the overlay was switched off', async () => {
+  const busy = () => new Response('', { status: 503 });
+  switchOverlay('fireHotspots', true);
+  answers = [busy(), answer({ hours_old: 1 }), busy(), answer({}, {})];
+  const load = loadFireHotspots(true);
+  await pass(3 * second);
+  await load;
+  expect(featuresOf('fireHotspots')).toHaveLength(1);
+  const next = loadFireHotspots(true);
+  await pass(second);
+  switchOverlay('fireHotspots', false);
+  await pass(2 * second);
+  await next;
+  expect(requests).toHaveLength(3);
+  expect(featuresOf('fireHotspots')).toHaveLength(1);
+});

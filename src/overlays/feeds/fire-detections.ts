@@ -1,0 +1,132 @@
+/** Fires that satellites saw in the last two days. There are too many for the whole world: they follow the view. */
+import type { Feature } from 'geojson';
+import { currentLocale, translatePlural, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isProviderBusy, logUnlessBusy } from '../../core/service-requests';
+import { wait } from '../../core/timing';
+import { currentMap, type MapView } from '../../map/map-view';
+import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { showToast } from '../../ui/toasts';
+import { fireDetectionStyle, type Properties } from './feed-styles';
+import { beginLoad, feedLayer, feedUrl, fetchFeatures, showFeatures, styleFeature, warn } from './load-feed';
+
+const key = 'fireHotspots';
+const pause = 30_000; // ms between two loads while the map moves
+const busyPause = 3000; // ms
+
+type Box = [west: number, south: number, east: number, north: number];
+
+const state = moduleState(() => ({
+  followsMap: false,
+  loads: 0,
+  attemptEnded: Number.NEGATIVE_INFINITY,
+  loadedBox: undefined as Box | undefined,
+  /** Looks again at a view that came during the pause. */
+  nextLook: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+/** Without `force` it loads only what the map needs by now, and not too often. */
+export async function loadFireHotspots(force: boolean): Promise<void> {
+  const map = currentMap();
+  if (!map || !feedLayer(key) || !feedUrl(key)) return;
+  followMap(map);
+  clearTimeout(state.nextLook);
+  const view = viewOf(map);
+  if (!force) {
+    if (state.loads > 0 || isCovered(view)) return;
+    const rest = state.attemptEnded + pause - Date.now();
+    if (rest > 0) {
+      state.nextLook = setTimeout(lookAgain, rest);
+      return;
+    }
+  }
+  await load(widen(view), force);
+}
+
+function followMap(map: MapView): void {
+  if (state.followsMap) return;
+  state.followsMap = true;
+  map.on('moveend', lookAgain);
+}
+
+function lookAgain(): void {
+  if (isOverlayOnMap(key)) void loadFireHotspots(false);
+}
+
+const viewOf = (map: MapView): Box => {
+  const bounds = map.getBounds();
+  const edges: Box = [bounds.getWest(), bounds.getSouth(), bounds.getEast(), bounds.getNorth()];
+  return edges.map((edge) => Number(edge.toFixed(2))) as Box;
+};
+
+function isCovered([west, south, east, north]: Box): boolean {
+  const box = state.loadedBox;
+  return box !== undefined && west >= box[0] && south >= box[1] && east <= box[2] && north <= box[3];
+}
+
+function widen([west, south, east, north]: Box): Box {
+  const [x, y] = [(east - west) / 2, (north - south) / 2];
+  return [west - x, south - y, east + x, north + y];
+}
+
+async function load(box: Box, force: boolean): Promise<void> {
+  const isWanted = beginLoad(key);
+  state.loads++;
+  try {
+    const url = feedUrl(key).replace('{box}', box.map((edge) => edge.toFixed(3)).join());
+    const received = await fetchPatiently(url, isWanted);
+    if (!received || !isWanted()) return;
+    showFeatures(
+      key,
+      received.map((detection) => {
+        const properties = detection.properties ?? {};
+        return styleFeature(detection, fireDetectionStyle(properties), describe(properties));
+      }),
+    );
+    state.loadedBox = box;
+    if (force) tellCount(received);
+  } catch (error) {
+    if (!isWanted()) return;
+    logUnlessBusy(error, 'fire-hotspots-load');
+    if (force) tellFailure(error);
+  } finally {
+    state.loads--;
+    state.attemptEnded = Date.now();
+  }
+}
+
+/** A busy service gets a second chance. Undefined when the overlay was switched off meanwhile. */
+async function fetchPatiently(url: string, isWanted: () => boolean): Promise<Feature[] | undefined> {
+  try {
+    return await fetchFeatures(url);
+  } catch (error) {
+    if (!isProviderBusy(error)) throw error;
+    await wait(busyPause);
+    return isWanted() ? fetchFeatures(url) : undefined;
+  }
+}
+
+const describe = ({ esritimeutc, hours_old, frp, confidence }: Properties): Properties => ({
+  Detected: esritimeutc ? new Date(esritimeutc).toLocaleString(currentLocale()) : '',
+  'Hours ago': typeof hours_old === 'number' ? Math.round(hours_old) : '',
+  'Fire power (MW)': frp ?? '',
+  Confidence: confidence ?? '',
+});
+
+function tellCount({ length }: Feature[]): void {
+  const message = translatePlural(
+    '{length} satellite fire detection here in the last 48 h',
+    '{length} satellite fire detections here in the last 48 h',
+    length,
+    { length },
+  );
+  showToast(message, 2500);
+}
+
+function tellFailure(error: unknown): void {
+  warn(
+    isProviderBusy(error)
+      ? translateText('Satellite fire detections service is busy, try again in a minute')
+      : translateText('Could not load satellite fire detections (offline?)'),
+  );
+}
