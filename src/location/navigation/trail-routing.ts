@@ -19,7 +19,11 @@ export async function findTrailRoute(waypoints: readonly LatLng[], signal: Abort
     signal: AbortSignal.any([signal, AbortSignal.timeout(answerLimit)]),
   });
   const answer = await response.text();
-  if (!response.ok) throw new NoRouteError(`trail routing answered ${response.status}: ${answer.slice(0, 200)}`);
+  if (!response.ok) {
+    const fault = `trail routing answered ${response.status}: ${answer.slice(0, 200)}`;
+    // Without a network the service worker answers with 503.
+    throw response.status < 500 ? new NoRouteError(fault) : new Error(fault);
+  }
   return readRoute(answer);
 }
 
