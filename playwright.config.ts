@@ -3,6 +3,12 @@ import { chromiumPath } from './scripts/chromium.mjs';
 
 const port = Number(process.env.TEST_PORT ?? 4812);
 
+/** The user has been here before: a new one is first asked where to begin. */
+const knownMap = {
+  name: 'quarlith_settings_mirror',
+  value: '{"mapCenter":{"lat":39.8283,"lng":-98.5795},"mapZoom":4}',
+};
+
 export default defineConfig({
   testDir: 'tests/journeys',
   outputDir: 'node_modules/.test/journeys',
@@ -14,6 +20,7 @@ export default defineConfig({
   use: {
     viewport: { width: 800, height: 500 },
     baseURL: `http://localhost:${port}`,
+    storageState: { cookies: [], origins: [{ origin: `http://localhost:${port}`, localStorage: [knownMap] }] },
     launchOptions: {
       executablePath: chromiumPath(),
       // The map's services can't be reached, wherever the tests run.

@@ -17,14 +17,22 @@ function watchFirstMap() {
   });
 }
 
-async function openPage(browser, address, size = viewport, prepare = async () => {}) {
-  const context = await browser.newContext({ viewport: size });
+const moveAround = (page) => page.evaluate(() => globalThis.moveAround());
+
+/** `move` is what is measured, after `prepare`; both get the page. `script` runs in it before the page's own. */
+export async function openPage(
+  browser,
+  address,
+  { size = viewport, prepare = async () => {}, move = moveAround, script = () => {}, ...options } = {},
+) {
+  const context = await browser.newContext({ viewport: size, ...options });
   const page = await context.newPage();
   let cachedTiles = 0;
   context.on('response', (response) => {
     if (response.fromServiceWorker() && response.ok() && response.url().includes('/tiles/')) cachedTiles++;
   });
   await page.addInitScript(watchFirstMap);
+  await page.addInitScript(script);
   await page.goto(address);
   const waitForMap = () => page.waitForFunction(() => globalThis.firstMapAt);
   await waitForMap();
@@ -46,7 +54,7 @@ async function openPage(browser, address, size = viewport, prepare = async () =>
       await prepare(page);
       await page.waitForTimeout(1500);
       const before = await mainThreadTime();
-      const { frames, features } = await page.evaluate(() => globalThis.moveAround());
+      const { frames, features } = await move(page);
       if (features === 0) throw new Error(`${address} shows no tiles`);
       return { start, work: (await mainThreadTime()) - before, frames, cachedTiles };
     },
@@ -54,10 +62,8 @@ async function openPage(browser, address, size = viewport, prepare = async () =>
   };
 }
 
-const limits = { start: 1.1, work: 1.15 };
-
 /** Measures both pages in turns, prints the figures that have a label, and closes the pages. */
-async function comparePages(pages, labels) {
+export async function comparePages(pages, labels, limits = { start: 1.1, work: 1.15 }) {
   const results = { app: [], bare: [] };
   for (let round = 0; round < rounds; round++) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
@@ -94,8 +100,8 @@ export async function measureWorkspace(browser, address) {
     if (width !== 900) throw new Error(`The map is ${width} pixels wide`);
   };
   const pages = {
-    app: await openPage(browser, `${address}/`, { width: 1440, height: 900 }, dockItems),
-    bare: await openPage(browser, `${address}/bench/bare.html`, { width: 900, height: 900 }),
+    app: await openPage(browser, `${address}/`, { size: { width: 1440, height: 900 }, prepare: dockItems }),
+    bare: await openPage(browser, `${address}/bench/bare.html`, { size: { width: 900, height: 900 } }),
   };
   await comparePages(pages, { work: 'The same in the desktop workspace, with Map Items docked' });
 }

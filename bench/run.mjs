@@ -5,6 +5,7 @@ import { chromium } from '@playwright/test';
 import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
 import { measureArchives } from './archives.mjs';
+import { measureFollowing } from './follow.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
 import { writeTiles } from './write-tiles.mjs';
@@ -43,6 +44,7 @@ const browser = await chromium.launch({ executablePath: chromiumPath() });
 try {
   await measureMap(browser, address);
   await measureWorkspace(browser, address);
+  await measureFollowing(browser, address);
   await measureItems(browser, address);
   await measureArchives(address);
 } finally {

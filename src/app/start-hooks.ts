@@ -34,6 +34,3 @@ export const startCloudSync = hook(nothing);
 // Plugins
 export const ensurePluginHost = hook(nothing);
 export const deliverOutgoing = hook((_frame: unknown): void => {});
-
-// Workspace
-export const askFindYourMap = hook(nothing);

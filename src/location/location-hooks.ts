@@ -8,6 +8,8 @@ export const setOwnSyncPosition = hook((_lat: number, _lng: number, _heading: nu
 export const clearOwnSyncPosition = hook((): void => {});
 /** The team panel says so while the own position is unknown. */
 export const updateSyncGpsNotice = hook((): void => {});
+/** The user's name in the team, while something is shared with one. When that changes, call `redrawPosition`. */
+export const getSharedDisplayName = hook((): string => '');
 /** Frees the serial port, which the Android shell has for one link at a time. */
 export const disconnectDroneLinks = hook(async (): Promise<void> => {});
 

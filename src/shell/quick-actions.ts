@@ -7,7 +7,7 @@ import { moduleState } from '../core/module-state';
 import { makeRandomId } from '../core/random-id';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
-import { closeGpsActionsMenu } from '../location/gps-actions-menu';
+import { closeGpsActionsMenu } from '../location/follow/gps-actions-menu';
 import { classifyLocationError, type PositionFix } from '../location/position/fixes';
 import { gps } from '../location/position/gps-state';
 import { showLocationProblem } from '../location/position/location-problem';

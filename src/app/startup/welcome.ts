@@ -1,9 +1,10 @@
 /** What follows when start-up has ended, well or not: sign-in, the first run, and what the app was opened for. */
+import { attempt } from '../../core/error-log';
 import { host } from '../../core/host';
 import { settings } from '../../core/settings/settings';
 import { pageAction } from '../../ui/page-actions';
 import { applyFirstRunDefaults, requestLaunchPermissions } from '../../ui/permissions/onboarding';
-import { askFindYourMap, isSignedIn, showAuthGate, startFriendsPolling } from '../start-hooks';
+import { isSignedIn, showAuthGate, startFriendsPolling } from '../start-hooks';
 
 export async function welcome(): Promise<void> {
   runShortcut();
@@ -14,8 +15,12 @@ export async function welcome(): Promise<void> {
   if (isFirstRun && host().kind === 'android') {
     await requestLaunchPermissions().catch((error) => console.warn('[first run] permission request failed', error));
   } else if (!settings.mapCenter) {
-    setTimeout(askFindYourMap, 900);
+    setTimeout(() => void attempt('find-your-map', askFindYourMap), 900);
   }
+}
+
+async function askFindYourMap(): Promise<void> {
+  (await import('../../location/follow/find-your-map')).showFindYourMapPrompt();
 }
 
 const startAdd = pageAction<[kind: string]>('startAdd');

@@ -5,6 +5,7 @@ import { formatDistance } from '../../core/geo/distances';
 import { translateText } from '../../core/i18n/translation';
 import { loadedAction, pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
+import { startCompass } from '../follow/compass';
 import { gps } from '../position/gps-state';
 import { askLineLength, openBearingLine } from './bearing-line';
 
@@ -17,6 +18,7 @@ export async function startBearingFromHeading(): Promise<void> {
   const { heading } = gps;
   if (!from || heading === null) {
     if (!from && gps.gpsMode === 'off') void toggleGPS();
+    else startCompass(); // some browsers want to be asked by a press
     showToast(translateText('Enable GPS and wait for a compass heading'), { type: 'warn' });
     return;
   }

@@ -9,7 +9,7 @@ import { currentMap } from '../../map/map-view';
 import { makeId } from '../../objects/store/object-store';
 import { showMapBar } from '../../ui/map-bars';
 import { showToast } from '../../ui/toasts';
-import { closeGpsActionsMenu } from '../gps-actions-menu';
+import { closeGpsActionsMenu } from '../follow/gps-actions-menu';
 import { classifyLocationError, type PositionFix } from '../position/fixes';
 import { gps, type LocationWatchHandle } from '../position/gps-state';
 import { showLocationProblem } from '../position/location-problem';

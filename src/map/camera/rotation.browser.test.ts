@@ -3,7 +3,7 @@ import { endHeadingUp } from '../map-hooks';
 import { type MapView, setCurrentMap } from '../map-view';
 import { enableRotationGestures, installRotateButton, updateRotateButton } from './rotation';
 
-const gesture = { enable: () => {}, enableRotation: () => {} };
+const gesture = { isEnabled: () => true, enable: () => {}, enableRotation: () => {} };
 
 function showMap() {
   document.body.innerHTML =
@@ -11,7 +11,10 @@ function showMap() {
     '<button id="mapRotateBtn" style="position:fixed;left:0;top:0;width:100px;height:100px"><i class="map-rotate-ico"></i></button>';
   let bearing = 0;
   const map = {
+    dragPan: gesture,
     dragRotate: gesture,
+    keyboard: gesture,
+    scrollZoom: gesture,
     touchZoomRotate: gesture,
     touchPitch: gesture,
     getCanvas: () => document.querySelector('canvas'),

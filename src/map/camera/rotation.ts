@@ -3,6 +3,7 @@
  * turns the map, a tap turns north up.
  */
 import { moduleState } from '../../core/module-state';
+import { applyGestures } from '../input/map-gestures';
 import { endHeadingUp } from '../map-hooks';
 import { currentMap, type MapView } from '../map-view';
 
@@ -31,26 +32,20 @@ function isNew(element: HTMLElement): boolean {
 }
 
 export function enableRotationGestures(map: MapView): void {
-  try {
-    map.dragRotate.enable();
-    map.touchZoomRotate.enable();
-    map.touchZoomRotate.enableRotation();
-    map.touchPitch.enable();
-  } catch (error) {
-    console.warn('[map] rotation gestures', error);
-  }
+  applyGestures(map);
   const canvas = map.getCanvas();
   if (isNew(canvas)) canvas.addEventListener('wheel', rotateByTrackpad, { passive: false });
 }
 
 function rotateByTrackpad(event: WheelEvent): void {
   const map = currentMap();
+  if (!map?.dragRotate.isEnabled()) return;
   const { deltaX, deltaY } = event;
   // A pinch on a trackpad arrives as a wheel event with Ctrl; it zooms, and so does a mostly vertical swipe.
-  if (!map || event.ctrlKey || Math.abs(deltaX) < Math.max(1.5, 0.85 * Math.abs(deltaY))) return;
+  if (event.ctrlKey || Math.abs(deltaX) < Math.max(1.5, 0.85 * Math.abs(deltaY))) return;
   if (event.cancelable) event.preventDefault();
   event.stopPropagation(); // or the renderer zooms at the same time
-  map.setBearing(map.getBearing() - trackpadRate * deltaX);
+  map.setBearing(map.getBearing() - trackpadRate * deltaX, { originalEvent: event });
 }
 
 /** The turn from one angle to another the short way round, -180 to 180 degrees. */

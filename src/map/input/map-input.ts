@@ -8,6 +8,7 @@ import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
 import { hideContextMenu, isDesktopLayout } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
+import { isFollowMove } from '../camera/follow-moves';
 import * as features from '../map-hooks';
 import { currentMap, type MapView } from '../map-view';
 import { createThrottle } from '../readouts/throttle';
@@ -15,12 +16,16 @@ import { isImmersive, isMapUiBlocked, toggleImmersive } from './immersive';
 import { createLongPressDetector, type LongPressDetector, type PressPoint } from './long-press';
 import { handleMapClick, handleMapDoubleClick, wrapPoint } from './map-click';
 
-const saveDelay = 1500; // milliseconds
+// In milliseconds
+const saveDelay = 1500;
+/** A camera that follows something may never rest. */
+const followSaveDelay = 15_000;
 const sketchTools = ['line', 'polygon', 'highlight', 'buffer', 'assignment-line', 'assignment-area'];
 
 const state = moduleState(() => ({
   shiftSketching: false,
   viewSave: undefined as ReturnType<typeof setTimeout> | undefined,
+  savedView: '',
 }));
 
 export function installMapInput(map: MapView): void {
@@ -95,17 +100,30 @@ function watchCamera(map: MapView): void {
     features.renderCenterReadout();
   });
   map.on('move', follow.request); // for every change of the camera, zooming included
-  map.on('moveend', () => {
+  map.on('moveend', (event) => {
+    if (isFollowMove(event)) {
+      state.viewSave ??= setTimeout(saveView, followSaveDelay);
+      return;
+    }
     follow.runNow();
     clearTimeout(state.viewSave);
     state.viewSave = setTimeout(saveView, saveDelay);
   });
   map.on('remove', follow.cancel);
+  state.savedView = viewOf(map);
 }
 
+function viewOf(map: MapView): string {
+  const { lat, lng } = map.getCenter();
+  return [lat.toFixed(6), lng.toFixed(6), map.getZoom().toFixed(3)].join();
+}
+
+/** Waking the map and measuring it count as moves; a view that nobody has chosen isn't saved. */
 function saveView(): void {
+  state.viewSave = undefined;
   const map = currentMap();
-  if (!map) return;
+  if (!map || viewOf(map) === state.savedView) return;
+  state.savedView = viewOf(map);
   settings.mapCenter = wrapPoint(map.getCenter());
   settings.mapZoom = map.getZoom();
   void saveSettings();

@@ -11,7 +11,7 @@ import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { installRotateButton } from '../camera/rotation';
 import { isTerrainMode, maxPitchForTier } from '../camera/view-mode';
 import { mapMaxZoom } from '../camera/zoom-limits';
-import { applyGestureSensitivity } from '../input/gesture-sensitivity';
+import { installGestures } from '../input/map-gestures';
 import { installMapInput } from '../input/map-input';
 import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from '../map-hooks';
 import { mapReady, markMapReady } from '../map-ready';
@@ -38,7 +38,7 @@ export function createMapView(centre: PointInput, zoom = 4): void {
   const map = attachLatLngApi(createRenderer(centre, zoom, profile));
   setCurrentMap(map);
   map.getCanvas().dataset.i18nAriaLabel = 'ui.map'; // follows the language from here on
-  applyGestureSensitivity(map);
+  installGestures(map);
   publishMap(map);
 
   _tuneTileCoverage(profile);

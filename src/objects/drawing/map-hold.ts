@@ -1,9 +1,6 @@
 /** The cursor of a tool, and the map held still under a finger that draws. */
-import { moduleState } from '../../core/module-state';
-import { applyGestureSensitivity } from '../../map/input/gesture-sensitivity';
+import { holdGestures, isDragHeld } from '../../map/input/map-gestures';
 import { currentMap } from '../../map/map-view';
-
-const state = moduleState(() => ({ dragPanLocked: false }));
 
 /** Without a cursor the map has its own. */
 export function setMapCursor(cursor: string): void {
@@ -13,12 +10,7 @@ export function setMapCursor(cursor: string): void {
   document.body.classList.toggle('map-tool-active', cursor !== '' && cursor !== 'default');
 }
 
-/** After a tap, one finger that is dragged would zoom the map. */
-export function setTouchZoomLock(on: boolean): void {
-  const zoom = currentMap()?.touchZoomRotate;
-  if (on) zoom?.disable();
-  else zoom?.enable();
-}
+export const setTouchZoomLock = (on: boolean): void => holdGestures({ touchZoom: on });
 
 /** While a tool is in use, the second of two quick taps is for the tool. */
 export function setDoubleClickZoom(on: boolean): void {
@@ -27,16 +19,11 @@ export function setDoubleClickZoom(on: boolean): void {
   else zoom?.disable();
 }
 
-export const isDragPanLocked = (): boolean => state.dragPanLocked;
+export const isDragPanLocked = isDragHeld;
 
 export function setDragPanLock(on: boolean): void {
   const map = currentMap();
-  if (!map || on === state.dragPanLocked) return;
-  state.dragPanLocked = on;
-  if (on) map.dragPan.disable();
-  else {
-    map.dragPan.enable();
-    applyGestureSensitivity(map); // enabling forgets the glide
-  }
+  if (!map || on === isDragHeld()) return;
+  holdGestures({ drag: on });
   for (const element of [map.getCanvas(), map.getCanvasContainer()]) element.style.touchAction = on ? 'none' : '';
 }

@@ -119,7 +119,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'openLocationDiagnostics',
     q: markForTranslation("GPS won't lock, or says location is off"),
     a: markForTranslation(
-      'Open Settings → Version → Location diagnostics. It shows whether the app may use your location and whether the location services of the device are on, and helps with both. Then go where you see much of the sky: without a network, the first fix can take minutes. The circle around your position shows how accurate it is.',
+      'Open Settings → Version → Location diagnostics. It shows whether the app may use your location and whether the location services of the device are on, and helps with both. Then go where you see much of the sky: without a network, the first fix can take minutes.',
     ),
     keywords: 'gps not working no fix location denied permission accuracy signal lock diagnostics',
   },

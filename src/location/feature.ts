@@ -1,2 +1,0 @@
-/** The menu at the locate button. */
-export { closeGpsActionsMenu, toggleGpsActions } from './gps-actions-menu';

@@ -1,0 +1,101 @@
+/**
+ * The direction that the user faces: from the device's orientation or, while walking without a compass, from the course
+ * over ground. Raw readings jitter: they are smoothed, and only a change that can be seen is passed on.
+ */
+import { normalizeDegrees } from '../../core/geo/angles';
+import { moduleState } from '../../core/module-state';
+import { oncePerFrame } from '../../core/timing';
+import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';
+import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import { deviceHeading, type Orientation } from './device-heading';
+import { angleDelta } from './follow-step';
+
+/** The weight of a new reading, which settles after the first ones. */
+const firstWeight = 0.4;
+const lastWeight = 0.15;
+const settlingSamples = 8;
+/** In degrees. */
+const smallestChange = 1.5;
+/** In metres per second. Slower, the course is noise. */
+const walkingSpeed = 0.5;
+
+const state = moduleState(() => ({
+  /** Ends the listening. Aborted: the user or the browser refused the compass. Null: nobody has asked for it. */
+  listening: null as AbortController | null,
+  hasAbsolute: false,
+  vector: null as { sine: number; cosine: number } | null,
+  samples: 0,
+}));
+
+/** iOS asks the user, and only lets a press ask: call it before anything is awaited. */
+type AskingEvents = { requestPermission?(): Promise<'granted' | 'denied'> };
+
+/** No message ever: without a compass there is no heading but the course. */
+export function startCompass(): void {
+  const events = globalThis.DeviceOrientationEvent as (typeof DeviceOrientationEvent & AskingEvents) | undefined;
+  if (!events || (state.listening && !state.listening.signal.aborted)) return;
+  const listening = new AbortController();
+  Object.assign(state, { listening, hasAbsolute: false, vector: null, samples: 0 });
+  if (!events.requestPermission) {
+    listen(listening.signal);
+    return;
+  }
+  const giveUp = (): void => listening.abort();
+  events.requestPermission().then((answer) => (answer === 'granted' ? listen(listening.signal) : giveUp()), giveUp);
+}
+
+function listen(signal: AbortSignal): void {
+  const options = { capture: true, signal };
+  window.addEventListener('deviceorientationabsolute', (event) => takeReading(event as Orientation, true), options);
+  window.addEventListener('deviceorientation', (event) => takeReading(event, false), options);
+}
+
+function takeReading(orientation: Orientation, isAbsolute: boolean): void {
+  if (!isAbsolute && state.hasAbsolute) return;
+  const heading = deviceHeading(orientation, screen.orientation?.angle ?? 0);
+  if (heading === null) return;
+  state.hasAbsolute ||= isAbsolute;
+  publishCompassHeading(heading);
+}
+
+export function stopCompass(): void {
+  state.listening?.abort();
+  Object.assign(state, { listening: null, hasAbsolute: false, vector: null, samples: 0 });
+  gps.heading = null;
+}
+
+/** Readings are averaged as directions: between 359° and 1° lies north. */
+function smoothHeading(degrees: number): number {
+  const angle = (degrees * Math.PI) / 180;
+  const [sine, cosine] = [Math.sin(angle), Math.cos(angle)];
+  if (state.vector) {
+    const weight = firstWeight - (firstWeight - lastWeight) * (state.samples / settlingSamples);
+    state.samples = Math.min(state.samples + 1, settlingSamples);
+    state.vector.sine += weight * (sine - state.vector.sine);
+    state.vector.cosine += weight * (cosine - state.vector.cosine);
+  } else state.vector = { sine, cosine };
+  return normalizeDegrees((Math.atan2(state.vector.sine, state.vector.cosine) * 180) / Math.PI);
+}
+
+const tellOfHeading = oncePerFrame(gpsChangeListeners.tell);
+
+export function publishCompassHeading(sample: number): void {
+  const heading = smoothHeading(sample);
+  if (gps.heading !== null && Math.abs(angleDelta(gps.heading, heading)) < smallestChange) return;
+  gps.heading = heading;
+  tellOfHeading();
+}
+
+function takeCourse(fix: PositionFix): void {
+  const course = positionHeading(fix);
+  if (!state.hasAbsolute && course !== null && (positionSpeed(fix) ?? 0) > walkingSpeed) publishCompassHeading(course);
+}
+
+/** Whoever starts locating wants to know the direction too. After a refusal, only a press asks again. */
+function startWithWatch(): void {
+  if (gps.locationWatch !== null && !state.listening) startCompass();
+}
+
+positionListeners.add(takeCourse);
+gpsChangeListeners.add(startWithWatch);
+gpsOffListeners.add(stopCompass);

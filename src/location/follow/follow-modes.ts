@@ -1,0 +1,104 @@
+/**
+ * How the map follows the user: with north up, turning with the user, or locked to the position. The modes are in the GPS
+ * state. The user ends following by moving the map, and the app by showing another place.
+ */
+import type { LngLat, MapLibreEvent } from 'maplibre-gl';
+import { moduleState } from '../../core/module-state';
+import { isFollowMove } from '../../map/camera/follow-moves';
+import { holdGestures } from '../../map/input/map-gestures';
+import * as hooks from '../../map/map-hooks';
+import { currentMap, type MapView } from '../../map/map-view';
+import type { PositionFix } from '../position/fixes';
+import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import { easeWhenFree, isPositionCentred, leadsToPosition, notePress, stopCamera, wakeCamera } from './follow-camera';
+
+export type FollowMode = 'off' | 'free' | 'follow' | 'heading-up' | 'hard-lock';
+
+export function followMode(): FollowMode {
+  if (gps.gpsMode === 'off') return 'off';
+  if (gps.isHardLocked) return 'hard-lock';
+  if (gps.isHeadingUp) return 'heading-up';
+  return gps.isFollowing ? 'follow' : 'free';
+}
+
+/** Says all of the modes: what isn't named is off. Locked, the map can only be zoomed. */
+export function setFollowModes(modes: { isFollowing?: true; isHeadingUp?: true; isHardLocked?: true }): void {
+  Object.assign(gps, { isFollowing: false, isHeadingUp: false, isHardLocked: false, ...modes });
+  holdGestures({ centre: gps.isHardLocked });
+  gpsChangeListeners.tell();
+}
+
+export function endFollowing(): void {
+  stopCamera();
+  if (gps.isFollowing || gps.isHeadingUp) setFollowModes({});
+}
+
+/** A locked map goes on turning with the user. */
+export function endHeadingUp(): void {
+  if (gps.isHeadingUp && !gps.isHardLocked) setFollowModes(gps.isFollowing ? { isFollowing: true } : {});
+}
+
+const state = moduleState(() => ({ watched: null as MapView | null, lastCentre: null as LngLat | null }));
+
+/** Once for each map. */
+export function watchMap(): void {
+  const map = currentMap();
+  if (!map || map === state.watched) return;
+  state.watched = map;
+  state.lastCentre = map.getCenter();
+  map.on('dragstart', endFollowing);
+  map.on('boxzoomend', endFollowing);
+  map.on('rotatestart', ({ originalEvent }) => {
+    if (originalEvent) endHeadingUp();
+  });
+  map.on('moveend', noticeMove);
+  map.getCanvasContainer().addEventListener('pointerdown', notePress, true);
+  for (const type of ['pointerup', 'pointercancel'] as const) window.addEventListener(type, notePress, true);
+}
+
+function noticeMove(event: MapLibreEvent<Event | undefined>): void {
+  const map = event.target as unknown as MapView;
+  const hasMoved = hasCentreMoved(map);
+  state.lastCentre = map.getCenter();
+  if (isFollowMove(event)) return; // or the camera would wake itself
+  // Zooming around the pointer moves the centre as well, and the camera then moves it back.
+  const isZoom = event.originalEvent && !(event.originalEvent instanceof KeyboardEvent);
+  const isElsewhere = hasMoved && !isZoom && !leadsToPosition(event) && !isPositionCentred(map);
+  if (isElsewhere && gps.ownPosition) endFollowing();
+  else wakeCamera();
+}
+
+/** Waking the map and measuring it are reported as moves, too. */
+function hasCentreMoved(map: MapView): boolean {
+  if (!state.lastCentre) return false;
+  const before = map.project(state.lastCentre);
+  const now = map.project(map.getCenter());
+  return Math.hypot(before.x - now.x, before.y - now.y) > 1;
+}
+
+// What GPS tells
+
+/** With GPS off, the position of a connected receiver is shown and leaves the map where it is. */
+function followFix(_fix: PositionFix, isFirst: boolean): void {
+  if (isFirst && gps.gpsMode !== 'off') {
+    easeWhenFree({ zoom: 15, duration: 900, essential: true });
+    setFollowModes({ isFollowing: true });
+  } else wakeCamera();
+}
+
+/** It is true to within 25 km, and the map shows no more than that. */
+function showEstimate({ coords: { latitude, longitude } }: PositionFix): void {
+  if (gps.gpsMode !== 'off') currentMap()?.easeTo({ center: [longitude, latitude], zoom: 9 });
+}
+
+function endWithGps(): void {
+  endFollowing();
+  if (currentMap()?.getBearing()) currentMap()?.easeTo({ bearing: 0 });
+}
+
+positionListeners.add(followFix);
+estimateListeners.add(showEstimate);
+gpsOffListeners.add(endWithGps);
+gpsChangeListeners.add(wakeCamera);
+hooks.endHeadingUp.connect(endHeadingUp);
+hooks.followOwnPosition.connect(watchMap);

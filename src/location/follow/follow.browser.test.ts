@@ -1,0 +1,213 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setHost } from '../../core/host';
+import { isMovingMarker } from '../../map/map-hooks';
+import type { MapView } from '../../map/map-view';
+import { reapplyMapState } from '../../map/styles/restore-map-state';
+import { setDragPanLock } from '../../objects/drawing/map-hold';
+import { eventually } from '../../testing/eventually';
+import { fakeGeolocation, fixAt } from '../../testing/geolocation';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { gps } from '../position/gps-state';
+import { receiveFix } from '../position/own-position';
+import { turnGpsOff } from '../position/position-watch';
+import * as feature from './feature';
+import { followMode } from './follow-modes';
+
+let map: MapView;
+let button: HTMLElement;
+
+beforeEach(async () => {
+  map = await showSmallMap(); // 300 by 200 pixels
+  map.jumpTo({ center: [8, 46.5], zoom: 15 });
+  button = Object.assign(document.createElement('button'), { id: 'locateBtn' });
+  button.append(Object.assign(document.createElement('span'), { className: 'ui-icon' }));
+  button.addEventListener('click', feature.toggleGPS);
+  document.body.append(button);
+  fakeGeolocation();
+  Object.assign(DeviceOrientationEvent, { requestPermission: async () => 'granted' });
+  feature.start();
+});
+afterEach(() => {
+  turnGpsOff();
+  removeSmallMap();
+  button.remove();
+});
+
+const readOffset = (): number => {
+  const { lat = 0, lng = 0 } = gps.ownPosition?.getLatLng() ?? {};
+  const { x, y } = map.project([lng, lat]);
+  return Math.hypot(x - 150, y - 100);
+};
+const expectCentred = () => eventually(() => expect([readOffset() < 1, map.isMoving()]).toEqual([true, false]));
+const walkTo = (lat: number, lng: number) => receiveFix(fixAt(lat, lng), 'watch');
+const turnTo = (heading: number) => {
+  for (let reading = 0; reading < 40; reading++) {
+    const event = Object.assign(new Event('deviceorientationabsolute'), { alpha: 360 - heading, beta: 0, gamma: 0 });
+    window.dispatchEvent(event);
+  }
+};
+const frames = async (count: number) => {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+};
+
+async function startFollowing(): Promise<void> {
+  button.click();
+  walkTo(46.501, 8.001);
+  await expectCentred();
+}
+
+function press(target: Element, type: string): void {
+  target.dispatchEvent(new PointerEvent(type, { pointerId: 1, isPrimary: true, bubbles: true }));
+}
+
+test('presses go from north up to heading up and locked, and back', async () => {
+  expect(button.title).toBe('My Location');
+  await startFollowing();
+  expect([followMode(), button.title]).toEqual(['follow', 'Tap for heading-up mode · hold to turn GPS off']);
+  turnTo(90);
+  button.click();
+  await eventually(() => expect(map.getBearing()).toBeCloseTo(90, 0));
+  turnTo(180);
+  await eventually(() => expect(Math.abs(map.getBearing())).toBeGreaterThan(178));
+  expect([followMode(), button.querySelector('span')?.dataset.icon]).toEqual(['heading-up', 'br_locate_heading']);
+  button.click();
+  expect([followMode(), map.dragPan.isEnabled(), map.scrollZoom.isEnabled()]).toEqual(['hard-lock', false, true]);
+  button.click();
+  expect([followMode(), map.dragPan.isEnabled()]).toEqual(['follow', true]);
+  await eventually(() => expect(map.getBearing()).toBeCloseTo(0));
+});
+
+test('the map follows, until the app or the keys move it elsewhere; waking, measuring and zooming count for nothing', async () => {
+  await startFollowing();
+  map.jumpTo({ center: map.getCenter() });
+  map.resize();
+  map.setZoom(14);
+  expect(followMode()).toBe('follow');
+  walkTo(46.503, 8.003);
+  await expectCentred();
+
+  for (const moveAway of [
+    () => map.setView([46.6, 8.1]),
+    () => map.easeTo({ center: [8.1, 46.6], duration: 50 }),
+    () => map.panBy([60, 0], { duration: 0 }, { originalEvent: new KeyboardEvent('keydown') }),
+  ]) {
+    moveAway();
+    await eventually(() => expect(followMode()).toBe('free'));
+    const centre = map.getCenter();
+    walkTo(46.503 + Math.random() / 1000, 8.003);
+    await frames(5);
+    expect(map.getCenter()).toEqual(centre);
+    button.click();
+    await expectCentred();
+    expect(followMode()).toBe('follow');
+  }
+});
+
+test('a press while the map flies elsewhere brings it back and goes on following', async () => {
+  await startFollowing();
+  map.setView([46.6, 8.1]);
+  map.easeTo({ center: [8.2, 46.7], duration: 60_000 });
+  button.click();
+  await expectCentred();
+  expect(followMode()).toBe('follow');
+});
+
+test('the map stays under a finger, and under a marker that is being moved', async () => {
+  button.click();
+  press(map.getCanvas(), 'pointerdown');
+  const { lng } = map.getCenter();
+  walkTo(46.501, 8.001);
+  await frames(5);
+  expect(map.getCenter().lng).toBe(lng);
+  press(map.getCanvas(), 'pointerup');
+  await expectCentred();
+
+  isMovingMarker.connect(() => true);
+  walkTo(46.503, 8.003);
+  await frames(5);
+  expect(readOffset()).toBeGreaterThan(50);
+});
+
+test('a locked map stays locked through a new style and a dragged point', async () => {
+  await startFollowing();
+  button.click();
+  button.click();
+  reapplyMapState();
+  setDragPanLock(true);
+  setDragPanLock(false);
+  expect([map.dragPan, map.dragRotate, map.keyboard].map((gesture) => gesture.isEnabled())).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  map.setView([46.6, 8.1]);
+  expect([followMode(), map.dragPan.isEnabled()]).toEqual(['free', true]);
+});
+
+test('holding the button turns GPS off; its click counts for nothing, the next press does', async () => {
+  await startFollowing();
+  vi.useFakeTimers();
+  const hold = (time: number) => {
+    press(button, 'pointerdown');
+    vi.advanceTimersByTime(time);
+    press(button, 'pointerup');
+  };
+  hold(500);
+  expect(gps.gpsMode).toBe('locked');
+  hold(700);
+  button.click();
+  expect([gps.gpsMode, gps.ownPosition, map.getLayer('gps3d-arrow')]).toEqual(['off', null, undefined]);
+  button.click();
+  expect(gps.gpsMode).toBe('locked');
+  hold(700); // which some browsers end without a click
+  vi.advanceTimersByTime(300);
+  button.click();
+  expect(gps.gpsMode).toBe('locked');
+});
+
+test.each([
+  ['android', ['gps3d-cone', 'gps3d-pulse', 'gps3d-arrow', 'gps3d-label']],
+  ['desktop', ['gps3d-arrow', 'gps3d-label']],
+] as const)('on %s the position is drawn, over the items and after a new style', async (kind, layers) => {
+  setHost({ kind });
+  const drawn = () => map.getLayersOrder().filter((id) => id.startsWith('gps3d'));
+  gps.gpsMode = 'locked';
+  walkTo(46.5, 8);
+  expect(drawn()).toEqual(layers);
+  expect(map.getLayersOrder().indexOf('gps3d-arrow')).toBeGreaterThan(map.getLayersOrder().indexOf('lines3d'));
+  for (const id of layers) map.removeLayer(id);
+  map.removeSource('gps3d');
+  reapplyMapState();
+  expect(drawn()).toEqual(layers);
+  await eventually(() => expect(map.queryRenderedFeatures({ layers: ['gps3d-arrow'] })).not.toHaveLength(0));
+});
+
+test('the compass ignores jitter, settles, and prefers absolute readings to others and to the course', async () => {
+  button.click();
+  const read = (type: string, heading: number) =>
+    window.dispatchEvent(Object.assign(new Event(type), { alpha: 360 - heading, beta: 0, gamma: 0 }));
+  await eventually(() => {
+    read('deviceorientation', 40);
+    expect(gps.heading).toBeCloseTo(40);
+  });
+  for (const heading of [359, 1, 359, 1, 359, 1, 359, 1]) turnTo(heading);
+  expect(Math.cos(((gps.heading ?? 180) * Math.PI) / 180)).toBeGreaterThan(0.999);
+  turnTo(90);
+  const settled = gps.heading ?? 0;
+  turnTo(settled + 1);
+  read('deviceorientation', 200);
+  receiveFix({ ...fixAt(46.5, 8), coords: { latitude: 46.5, longitude: 8, heading: 200, speed: 2 } }, 'watch');
+  expect(gps.heading).toBe(settled);
+  expect(Math.abs(settled - 90)).toBeLessThan(1.6);
+  turnGpsOff();
+  expect(gps.heading).toBeNull();
+});
+
+test('without a compass, the course of a walk is the heading', () => {
+  const walk = (speed: number) =>
+    receiveFix({ ...fixAt(46.5, 8), coords: { latitude: 46.5, longitude: 8, heading: 200, speed } }, 'watch');
+  walk(0.4);
+  expect(gps.heading).toBeNull();
+  walk(1.2);
+  expect(gps.heading).toBeCloseTo(200);
+});

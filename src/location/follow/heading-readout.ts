@@ -1,0 +1,18 @@
+/** The heading in the coordinate box: the user's while GPS is on, else the map's. */
+import { normalizeDegrees } from '../../core/geo/angles';
+import { onMapRotated } from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
+import { gps, gpsChangeListeners } from '../position/gps-state';
+
+export function renderHeadingReadout(): void {
+  const readout = document.getElementById('sbHeading');
+  const wrap = document.getElementById('sbHeadingWrap');
+  if (!readout || !wrap) return;
+  wrap.hidden = false;
+  const heading = gps.gpsMode === 'off' ? null : gps.heading;
+  const text = `${Math.round(normalizeDegrees(heading ?? currentMap()?.getBearing() ?? 0)) % 360}°`;
+  if (readout.textContent !== text) readout.textContent = text;
+}
+
+onMapRotated.connect(renderHeadingReadout);
+gpsChangeListeners.add(renderHeadingReadout);

@@ -1,0 +1,119 @@
+/** The user on the map: an arrow with a cone that shows where they look, or a disc on a computer, and their name in a team. */
+import type { ExpressionSpecification, SymbolLayerSpecification } from 'maplibre-gl';
+import { host } from '../../core/host';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { type DrawingLayer, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { drawTopLayers } from '../../map/drawing/top-layers';
+import { redrawOwnPosition } from '../../map/map-hooks';
+import { currentMap, type MapView } from '../../map/map-view';
+import { createThrottle } from '../../map/readouts/throttle';
+import { getSharedDisplayName } from '../location-hooks';
+import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import { ensurePositionImage } from './position-images';
+
+const sourceId = 'gps3d';
+const layerIds = ['gps3d-cone', 'gps3d-pulse', 'gps3d-arrow', 'gps3d-label'];
+
+const state = moduleState(() => ({ drawnKey: '' }));
+
+/** Draws or moves the position. The accuracy isn't drawn. */
+export function updateGpsLayer(latitude: number, longitude: number, _accuracy?: number | null): void {
+  drawPosition(latitude, longitude, getSharedDisplayName());
+}
+
+/** What is known now; also after a new style, and when the page is seen again. */
+export function redrawPosition(): void {
+  const { ownPosition, accuracy, estimate } = gps;
+  if (ownPosition) updateGpsLayer(ownPosition._lat, ownPosition._lng, accuracy);
+  else if (estimate) drawPosition(estimate.coords.latitude, estimate.coords.longitude, translateText('Rough estimate'));
+}
+
+/** For the compass, which has news with every frame. */
+const refreshPosition = createThrottle(redrawPosition).request;
+
+function removePosition(): void {
+  removeGlOverlay(currentMap(), sourceId, layerIds);
+}
+
+function drawPosition(latitude: number, longitude: number, callsign: string): void {
+  const map = currentMap();
+  if (!map || document.hidden) return;
+  const { heading } = gps;
+  const key = [latitude, longitude, heading, callsign].join();
+  if (key === state.drawnKey && map.getSource(sourceId)) return;
+  try {
+    const properties = { heading: heading ?? 0, ...(heading !== null && { hasHeading: 1 }), callsign };
+    const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
+    drawTopLayers(
+      sourceId,
+      { type: 'FeatureCollection', features: [{ type: 'Feature', geometry, properties }] },
+      positionLayers(map),
+    );
+    state.drawnKey = key;
+  } catch (error) {
+    console.error('[gps] layer update failed', error);
+  }
+}
+
+const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
+
+const symbolLayout = (image: string | ExpressionSpecification, size: number): SymbolLayerSpecification['layout'] => ({
+  'icon-image': image,
+  'icon-size': size,
+  'icon-rotate': ['get', 'heading'],
+  'icon-rotation-alignment': 'map',
+  'icon-pitch-alignment': 'map',
+  'icon-allow-overlap': true,
+  'icon-ignore-placement': true,
+});
+
+function positionLayers(map: MapView): DrawingLayer[] {
+  const hasImages = (...ids: string[]): boolean => ids.every((id) => ensurePositionImage(map, id));
+  const isDesktop = host().kind === 'desktop';
+  const layers: DrawingLayer[] = [];
+  if (!isDesktop) {
+    if (hasImages('quarl-gps-cone')) {
+      layers.push({ id: 'gps3d-cone', type: 'symbol', filter: hasHeading, layout: symbolLayout('quarl-gps-cone', 1) });
+    }
+    layers.push({
+      id: 'gps3d-pulse',
+      type: 'circle',
+      filter: ['!', hasHeading],
+      paint: {
+        'circle-radius': 14,
+        'circle-color': '#38BDF8',
+        'circle-opacity': 0.22,
+        'circle-pitch-alignment': 'map',
+      },
+    });
+  }
+  const layout = isDesktop
+    ? symbolLayout(['case', ['has', 'hasHeading'], 'quarl-gps-disc-bar', 'quarl-gps-disc'], 0.5)
+    : symbolLayout('quarl-gps-arrow', 0.6);
+  if (isDesktop ? hasImages('quarl-gps-disc', 'quarl-gps-disc-bar') : hasImages('quarl-gps-arrow')) {
+    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout }, labelLayer(isDesktop));
+  }
+  return layers;
+}
+
+const labelLayer = (isAbove: boolean): DrawingLayer => ({
+  id: 'gps3d-label',
+  type: 'symbol',
+  layout: {
+    'text-field': ['coalesce', ['get', 'callsign'], ''],
+    'text-font': ['Noto Sans Regular'],
+    'text-size': 10,
+    'text-offset': isAbove ? [0, -1.4] : [0, 1.9],
+    'text-anchor': isAbove ? 'bottom' : 'top',
+    'text-max-width': 8,
+    'text-optional': true,
+  },
+  paint: { 'text-color': '#fff', 'text-halo-color': 'rgb(0 0 0 / 0.75)', 'text-halo-width': 1.4 },
+});
+
+positionListeners.add(redrawPosition);
+estimateListeners.add(redrawPosition);
+gpsChangeListeners.add(refreshPosition);
+gpsOffListeners.add(removePosition);
+redrawOwnPosition.connect(redrawPosition);
