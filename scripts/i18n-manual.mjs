@@ -119,7 +119,7 @@ export const textsByKey = {
   'ui.tap_the_map_for_bearing_and_distance_from_your_position':
     'Tap the map for bearing and distance from your position',
   'ui.weather_unavailable': 'Weather unavailable',
-  'ui.wx_clear': 'Clear',
+  'ui.wx_clear': 'Clear sky',
   'ui.wx_drizzle': 'Drizzle',
   'ui.wx_fog': 'Fog',
   'ui.wx_freezing_drizzle': 'Freezing drizzle',

@@ -5,6 +5,7 @@ import './design/controls.css';
 import './frame.css';
 import { settings } from '../core/settings/settings';
 import * as layers from '../map/feature';
+import { closeObjectMenu } from '../map/map-hooks';
 import * as drawing from '../objects/drawing/feature';
 import { armTool } from '../objects/drawing/tool-control';
 import { sketch } from '../objects/drawing/tool-state';
@@ -21,7 +22,6 @@ import * as actions from '../ui/feature';
 import { addFeature, addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
-import { exitPointInfo } from './event-hooks';
 
 const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
 const frame: Record<string, (...args: never[]) => unknown> = {
@@ -166,7 +166,7 @@ test('Escape closes a panel whose own feature has not loaded yet', async () => {
 });
 
 test('a tool that fails to end does not keep the sheets open', () => {
-  exitPointInfo.connect(() => {
+  closeObjectMenu.connect(() => {
     throw new Error('no map');
   });
   run('openObjPanel');

@@ -16,7 +16,6 @@ import {
   isDialogOpen,
   leaveSheetOver,
 } from '../ui/sheets';
-import { exitPointInfo } from './event-hooks';
 
 const startAdd = pageAction<[kind: string]>('startAdd');
 const quarlUndo = pageAction('quarlUndo');
@@ -92,7 +91,7 @@ function leaveEverything(): void {
     loadedAction('resetDrawingTools'),
     hideContextMenu,
     loadedAction('dismissMeasure'),
-    exitPointInfo,
+    loadedAction('exitPointInfo'),
     loadedAction('closeViewshedPanel'),
     closeObjectMenu,
     () => closeOtherSheets('helpPanel', ...(isDesktopLayout() ? dockedPanels : [])), // the key empties the help's search

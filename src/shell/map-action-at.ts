@@ -8,6 +8,7 @@ import { startAdd } from '../objects/drawing/drawing-tools';
 import { placeMarkerOrClue } from '../objects/drawing/shape-tools';
 import { handleToolMapClick, leaveDrawingTool } from '../objects/drawing/tool-control';
 import { activeTool } from '../objects/drawing/tool-state';
+import { showPointInfo } from '../objects/store/item-hooks';
 import { copyText } from '../ui/copy-text';
 import { pageAction } from '../ui/page-actions';
 import { showToast } from '../ui/toasts';
@@ -15,6 +16,7 @@ import { showToast } from '../ui/toasts';
 /** A tool that arrives adds its action; menus leave out what isn't here. */
 const actions = new Map<string, (point: LatLng) => Promise<void>>([
   ['copy', copyPoint],
+  ['pointinfo', showPointInfo],
   ['marker', addMarker],
   ['line', (point) => startDrawing('line', point)],
   ['polygon', (point) => startDrawing('polygon', point)],

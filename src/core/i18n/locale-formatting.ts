@@ -14,3 +14,7 @@ export const formatDate = (date: Date | number, options?: Intl.DateTimeFormatOpt
 /** What the browser prefers in the language of the page. */
 const regionalTags = (): string[] =>
   (globalThis.navigator?.languages ?? []).filter((tag) => tag.startsWith(`${currentLocale()}-`)).slice(0, 1);
+
+/** The time of day, in 12 or 24 hours as the language has it. */
+export const formatTime = (date: Date | number | null): string =>
+  date === null ? '—' : formatDate(date, { hour: '2-digit', minute: '2-digit' });

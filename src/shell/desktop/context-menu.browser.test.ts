@@ -43,7 +43,17 @@ test('the menu offers what the app can do at a point, in the desktop layout alon
   expect(open({ lat: Number.NaN })).toBe(false);
   expect(open()).toBe(true);
   expect(menu().textContent).toContain('46.5 N 8 E');
-  expect(labels()).toEqual(['Distance', 'Area', 'Profile', 'Marker', 'Viewshed', 'Line', 'Photo', 'Polygon']);
+  expect(labels()).toEqual([
+    'Point Info',
+    'Distance',
+    'Area',
+    'Profile',
+    'Marker',
+    'Viewshed',
+    'Line',
+    'Photo',
+    'Polygon',
+  ]);
   delete document.documentElement.dataset.shell;
   expect(open()).toBe(false);
 });

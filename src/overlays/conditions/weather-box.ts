@@ -1,0 +1,96 @@
+/** The box over the map with the weather near its middle. It follows the map, and keeps quiet while a service is busy. */
+import { formatTime } from '../../core/i18n/locale-formatting';
+import { onLocaleChange, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { gps } from '../../location/position/gps-state';
+import { currentMap } from '../../map/map-view';
+import { draw } from '../../ui/markup';
+import { showToast } from '../../ui/toasts';
+import {
+  fetchCurrentWeather,
+  formatTemperature,
+  readingIcon,
+  summarizeWeather,
+  type WeatherReading,
+  weatherSubText,
+} from './current-weather';
+
+const firstRefresh = 2500; // ms after the start
+const freshness = 300_000;
+const pauseAfterMove = 600;
+const shortestBackOff = 60_000;
+const longestBackOff = 600_000;
+
+const state = moduleState(() => ({
+  reading: null as WeatherReading | null,
+  /** Of the reading. */
+  place: '',
+  readAt: 0,
+  /** Counts the refreshes: the answer for an earlier place must not replace that for a later one. */
+  refreshes: 0,
+  backOff: 0,
+  quietUntil: 0,
+  /** The last refresh failed: what is shown may no longer be so. */
+  hasFailed: false,
+  moveTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+const isFresh = (): boolean => Date.now() - state.readAt < freshness;
+
+/** `force` asks also where the weather is known, or a service was busy a moment ago. */
+export async function refreshWeatherBox(force: boolean): Promise<void> {
+  const centre = currentMap()?.getCenter().wrap() ?? gps.ownPosition?.getLatLng();
+  if (!centre || !isOnline()) return;
+  const refresh = ++state.refreshes;
+  const place = `${centre.lat.toFixed(2)},${centre.lng.toFixed(2)}`;
+  if (!force && ((place === state.place && isFresh()) || Date.now() < state.quietUntil)) return;
+  try {
+    const reading = await fetchCurrentWeather(centre.lat, centre.lng);
+    if (refresh !== state.refreshes) return;
+    Object.assign(state, { reading, place, readAt: Date.now(), backOff: 0, quietUntil: 0, hasFailed: false });
+  } catch {
+    if (refresh !== state.refreshes) return; // `fetchCurrentWeather` has told the console why
+    state.backOff = Math.min(Math.max(state.backOff * 2, shortestBackOff), longestBackOff);
+    state.quietUntil = Date.now() + state.backOff;
+    state.hasFailed = true;
+  }
+  showWeather();
+}
+
+function showWeather(): void {
+  const { reading, readAt, hasFailed } = state;
+  if (reading) {
+    const text = weatherSubText(summarizeWeather(reading));
+    draw('wxIcon', readingIcon(reading, 18));
+    write('wxTemperature', formatTemperature(reading));
+    write('wxSub', hasFailed ? `${formatTime(readAt)} · ${text}` : text); // an old reading says from when it is
+  } else if (hasFailed) {
+    write('wxSub', translateText('Weather unavailable'));
+  }
+}
+
+function write(id: string, text: string): void {
+  const element = document.getElementById(id);
+  if (element) element.textContent = text;
+}
+
+export function startWeatherBox(): void {
+  setTimeout(refreshWeatherBox, firstRefresh, true);
+  setInterval(() => {
+    if (!document.hidden) void refreshWeatherBox(true);
+  }, freshness);
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden && !isFresh()) void refreshWeatherBox(true);
+  });
+  currentMap()?.on('moveend', () => {
+    clearTimeout(state.moveTimer);
+    state.moveTimer = setTimeout(refreshWeatherBox, pauseAfterMove, false);
+  });
+  onLocaleChange(showWeather);
+}
+
+export async function refreshWeather(): Promise<void> {
+  if (isOnline()) await refreshWeatherBox(true);
+  else showToast(translateText('Weather needs a connection'), { type: 'warn' });
+}

@@ -1,0 +1,185 @@
+/** Tells what is at a point of the map. What the network knows comes later than the rest. */
+import { Marker } from 'maplibre-gl';
+import { formatCoordinateAs } from '../../core/geo/coordinate-format';
+import { getMagneticDeclination } from '../../core/geo/declination';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { coordFormats } from '../../core/geo/units';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { onLocaleChange, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { centreInFreeView, keepInFreeView } from '../../map/camera/free-view';
+import { wrapPoint } from '../../map/input/map-click';
+import { currentMap } from '../../map/map-view';
+import { startAdd } from '../../objects/drawing/drawing-tools';
+import { setMapCursor } from '../../objects/drawing/map-hold';
+import { resetDrawingTools } from '../../objects/drawing/tool-control';
+import { activeTool, addToolModes } from '../../objects/drawing/tool-state';
+import { openDirectionsTo } from '../../objects/store/item-hooks';
+import { lookupElevations } from '../../terrain/elevation/elevation-lookup';
+import { draw, html, icon, nothing } from '../../ui/markup';
+import { closePanel, openPanel } from '../../ui/sheets';
+import { fetchCurrentWeather, type WeatherReading } from '../conditions/current-weather';
+import { fetchTideForecast, type TideForecast } from '../conditions/tides';
+import { infoNote, infoRow, tideRowsHtml, weatherRowHtml } from './rows';
+import { moonRows, sunRows } from './sky-rows';
+import './point-info.css';
+
+const closestZoom = 15;
+
+/** What is known of one point. Answers are undefined until they are there, and null when there is none. */
+type PointInfo = {
+  point: LatLng;
+  zoom: number;
+  isOnline: boolean;
+  elevation?: number | null;
+  weather?: WeatherReading | null;
+  tide?: TideForecast | null;
+  /** Shows which point it is, and is taken off when the panel moves on. */
+  mark?: Marker;
+  stop: AbortController;
+};
+
+const state = moduleState(() => ({ shown: null as PointInfo | null }));
+
+export function showPointInfo(place: LatLng): void {
+  exitPointInfo(true);
+  forgetPoint();
+  const point = wrapPoint(place);
+  const map = currentMap();
+  const shown: PointInfo = { point, zoom: map?.getZoom() ?? 0, isOnline: isOnline(), stop: new AbortController() };
+  if (map) shown.mark = new Marker({ element: makeMark() }).setLngLat(point).addTo(map as never);
+  state.shown = shown;
+  render();
+  openPanel('pointInfoPanel');
+  document.getElementById('pointInfoContent')?.scrollTo(0, 0);
+  keepInFreeView(point, 'pointInfoPanel');
+  void askForPoint(shown);
+}
+
+const makeMark = (): HTMLElement => Object.assign(document.createElement('div'), { className: 'pi-mark' });
+
+function forgetPoint(): void {
+  state.shown?.stop.abort();
+  state.shown?.mark?.remove();
+  state.shown = null;
+}
+
+async function askForPoint(shown: PointInfo): Promise<void> {
+  const { lat, lng } = shown.point;
+  /** An answer that comes when the panel shows another point is drawn nowhere. */
+  const fill = async <Name extends 'elevation' | 'weather' | 'tide'>(
+    name: Name,
+    answer: Promise<PointInfo[Name]>,
+  ): Promise<void> => {
+    shown[name] = await answer.catch(() => null as PointInfo[Name]);
+    if (state.shown === shown) render();
+  };
+  void fill(
+    'elevation',
+    lookupElevations([[lat, lng]], shown.stop.signal).then(([metres]) => metres),
+  );
+  if (!shown.isOnline) return;
+  void fill('weather', fetchCurrentWeather(lat, lng));
+  void fill('tide', fetchTideForecast(lat, lng));
+}
+
+function render(): void {
+  const { shown } = state;
+  if (!shown) return;
+  const { point, tide } = shown;
+  draw(
+    'pointInfoContent',
+    html`
+      <div class="pi-actions">
+        <button type="button" class="ui-btn" @click=${centreOnPoint}>
+          ${icon('br_center')} ${translateText('Center map')}
+        </button>
+        ${
+          openDirectionsTo.exists()
+            ? html`<button type="button" class="ui-btn" @click=${() => openDirectionsTo(point.lat, point.lng, '')}>
+                ${icon('tb_route')} ${translateText('Directions')}
+              </button>`
+            : nothing
+        }
+      </div>
+      ${section(translateText('Position'), positionRows(shown))}
+      ${section(translateText('Sun & daylight'), sunRows(point))}
+      ${section(translateText('Elevation'), elevationRow(shown))}
+      ${section(translateText('Weather'), weatherRow(shown))} ${section(translateText('Moon'), moonRows(point))}
+      ${tide ? section(translateText('Tide'), tideRowsHtml(tide)) : nothing}
+    `,
+  );
+}
+
+const section = (title: string, rows: unknown) => html`<section><h3>${title}</h3>${rows}</section>`;
+
+function positionRows({ point, zoom }: PointInfo) {
+  const declination = getMagneticDeclination(point.lat, point.lng);
+  const east = declination > 0;
+  return html`
+    ${coordFormats.map((format) => infoRow(format.toUpperCase(), formatCoordinateAs(point, format), 'pi-position'))}
+    ${infoRow(translateText('Declination'), `${east ? '+' : ''}${declination.toFixed(1)}° ${east ? 'E' : 'W'}`)}
+    ${infoRow(translateText('Zoom'), String(Number(zoom.toFixed(1))))}
+  `;
+}
+
+function elevationRow({ elevation, isOnline: wasOnline }: PointInfo) {
+  if (elevation === undefined) return infoNote(translateText('Loading elevation…'));
+  const label = translateText('Elevation');
+  if (elevation === null) {
+    const reason = wasOnline ? translateText('Unavailable') : translateText('Offline — no cached data');
+    return infoRow(label, reason, 'pi-muted');
+  }
+  const [v, v2] = [elevation * 3.28084, elevation].map((value) => formatNumber(Math.round(value)));
+  return infoRow(label, translateText('{v} ft / {v2} m', { v, v2 }));
+}
+
+function weatherRow({ weather, isOnline: wasOnline }: PointInfo) {
+  if (weather) return weatherRowHtml(weather.c, weather.imperial);
+  if (!wasOnline) return infoNote(translateText('Weather needs a connection'));
+  return infoNote(weather === null ? translateText('Weather unavailable') : translateText('Loading weather…'));
+}
+
+function centreOnPoint(): void {
+  const zoom = currentMap()?.getZoom() ?? 0;
+  if (state.shown) centreInFreeView(state.shown.point, { zoom: Math.max(zoom, closestZoom) });
+}
+
+// The tool
+
+const markButton = (isActive: boolean): void => {
+  document.getElementById('btnPointInfo')?.classList.toggle('active', isActive);
+};
+
+addToolModes({
+  pointinfo: {
+    icon: 'point_info',
+    hint: () => translateText('Click any point for detailed info'),
+    click: showPointInfo,
+    cancel: () => markButton(false),
+  },
+});
+
+/** Switches the tool on or off. */
+export async function activatePointInfo(): Promise<void> {
+  if (activeTool() === 'pointinfo') {
+    resetDrawingTools();
+    return;
+  }
+  await startAdd('pointinfo');
+  if (activeTool() !== 'pointinfo') return; // the user would rather keep the drawing in hand
+  setMapCursor('help');
+  markButton(true);
+}
+
+export function exitPointInfo(keepPanel = false): void {
+  if (activeTool() === 'pointinfo') resetDrawingTools();
+  if (keepPanel) return;
+  closePanel('pointInfoPanel');
+  forgetPoint();
+}
+
+export const closePointInfo = (): void => exitPointInfo();
+
+onLocaleChange(render);
