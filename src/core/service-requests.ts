@@ -21,8 +21,12 @@ export function logUnlessBusy(error: unknown, tag: string, kind?: string): void 
 }
 
 /** The parsed answer. `limit` is in milliseconds. */
-export async function fetchJsonWithTimeout(url: string | URL, limit: number): Promise<unknown> {
-  const response = await fetch(url, { signal: AbortSignal.timeout(limit) });
+export async function fetchJsonWithTimeout(
+  url: string | URL,
+  limit: number,
+  request: RequestInit = {},
+): Promise<unknown> {
+  const response = await fetch(url, { ...request, signal: AbortSignal.timeout(limit) });
   if (!response.ok) throw httpError(response);
   return response.json();
 }

@@ -43,6 +43,16 @@ const defaults = {
   /** Joins waypoints along trails, as a BRouter server answers under `/brouter`. */
   trailRouting: 'https://brouter.de',
 
+  /** Answer questions in Overpass QL about what is on OpenStreetMap. They are asked in turn. */
+  overpassServers: [
+    'https://overpass-api.de/api/interpreter',
+    'https://lz4.overpass-api.de/api/interpreter',
+    'https://z.overpass-api.de/api/interpreter',
+    'https://overpass.kumi.systems/api/interpreter',
+    'https://overpass.private.coffee/api/interpreter',
+    'https://maps.mail.ru/osm/tools/overpass/api/interpreter',
+  ],
+
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
   // Tell the elevation of single points; the first also forecasts the weather

@@ -73,6 +73,7 @@ export const API_NO_CACHE_HOSTS: Host[] = [
   'openElevation',
   'openTopoData',
   'geocoder',
+  'overpassServers',
   'brouter.de',
   'earthquakes',
   'avalancheForecast',
@@ -90,7 +91,7 @@ function hostName(address: string): string {
 /** The names on a list as they are now. Templates tell their servers apart by `{s}`, which doesn't count. */
 const listHosts = (list: Host[]): string[] =>
   list
-    .map((entry) => (entry in services ? String(services[entry as keyof typeof services]) : `https://${entry}`))
+    .flatMap((entry) => (entry in services ? services[entry as keyof typeof services] : `https://${entry}`))
     .map((address) => address && hostName(address.replace('{s}.', '')))
     .filter((host) => host !== '');
 

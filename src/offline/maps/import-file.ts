@@ -6,6 +6,7 @@ import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { pickFile } from '../../ui/pick-file';
 import { showToast } from '../../ui/toasts';
 import { checkStorageBeforeDownload } from '../areas/storage-check';
 import { importPmtilesFile } from '../downloads/archive-import';
@@ -13,16 +14,8 @@ import { importMbtilesFile, type MbtilesImportProgress } from '../mbtiles/mbtile
 import { revealArchive } from './archive-rows';
 import { followWork, showArchiveStatus } from './archive-work';
 
-export function openOfflineMapImport(): void {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = '.pmtiles,.mbtiles,application/octet-stream';
-  input.addEventListener('change', () => {
-    const [file] = input.files ?? [];
-    if (file) void importArchiveFile(file);
-  });
-  input.click();
-}
+export const openOfflineMapImport = (): void =>
+  pickFile('.pmtiles,.mbtiles,application/octet-stream', importArchiveFile);
 
 /** The file is copied for SQLite, and its tiles once more into the archive. False when the user would rather not start. */
 export const hasRoomToConvert = (size: number, name: string): Promise<boolean> =>

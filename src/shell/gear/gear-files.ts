@@ -3,6 +3,7 @@ import { parseCsv, writeCsv } from '../../core/csv';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
+import { pickFile } from '../../ui/pick-file';
 import { saveOrShareFile } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
 import { addGear, type GearFields, type GearItem, gearItems, loadGear, readGearFields } from './gear-list';
@@ -49,16 +50,7 @@ async function importFile(file: File): Promise<void> {
   }
 }
 
-export function importGearFile(): void {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = '.json,.csv';
-  input.addEventListener('change', () => {
-    const [file] = input.files ?? [];
-    if (file) void importFile(file);
-  });
-  input.click();
-}
+export const importGearFile = (): void => pickFile('.json,.csv', importFile);
 
 async function exportGear(fileName: string, mime: string, write: (items: GearItem[]) => string): Promise<void> {
   if (!gearItems()) await loadGear();

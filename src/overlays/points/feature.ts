@@ -1,0 +1,3 @@
+/** The points of interest that the user keeps on the device. */
+export { gatherPoiRegion } from './gather';
+export { exportPoiData, importPoiData } from './poi-file';

@@ -1,0 +1,165 @@
+/** Gathers the points of the active styles for the whole view, area by area, from the Overpass servers. */
+import './gather.css';
+import { attempt } from '../../core/error-log';
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { wait } from '../../core/timing';
+import { getViewBounds } from '../../map/lat-lng-bounds';
+import { qAlert, qConfirm } from '../../ui/dialogs';
+import { addMessage } from '../../ui/message-stack';
+import { boxContains, type GatherCell, gatherCellsForView } from './gather-cells';
+import { overpassQuery } from './overpass-client';
+import type { OverpassStyleKey } from './overpass-styles';
+import {
+  getOverpassStore,
+  loadOverpassStores,
+  saveOverpassStores,
+  scheduleOverpassSave,
+  unsavedMessage,
+} from './poi-store';
+import { activeOverpassStyles } from './poi-view';
+
+const secondsPerCell = 1.2;
+const cellsPerSave = 12;
+const pauseBeforeRetry = 3000; // ms
+const longestPause = 9000; // ms
+
+const state = moduleState(() => ({ isGathering: false }));
+
+/** `pause` is the shortest one between two requests, in milliseconds. */
+type Pass = { label: string; maxHosts: number; pause: number };
+type Gathering = { styles: OverpassStyleKey[]; newPois: number; gatheredCells: number; banner: Banner };
+
+const alertUser = (message: string): Promise<boolean> => qAlert(message, { title: translateText('Gather POI Data') });
+
+export async function gatherPoiRegion(): Promise<void> {
+  const styles = activeOverpassStyles();
+  if (state.isGathering) {
+    await alertUser(translateText('A gather is already running.'));
+  } else if (styles.length === 0) {
+    await alertUser(
+      translateText(
+        'Turn on at least one live-OSM style first (e.g. Mountain peaks, Fishing, Trailheads, Springs & water, Passes, SAR shelters, Power lines or Parks), then gather.',
+      ),
+    );
+  } else if (!isOnline()) {
+    await alertUser(translateText('Gathering needs a network connection.'));
+  } else {
+    await gatherStyles(styles);
+  }
+}
+
+async function gatherStyles(styles: OverpassStyleKey[]): Promise<void> {
+  await attempt('load-points', () => loadOverpassStores(styles));
+  const view = getViewBounds();
+  if (!view) return;
+  const { cells, isCut } = gatherCellsForView(view);
+  if (cells.length === 0) {
+    await alertUser(translateText('Zoom to the area you want, then gather.'));
+    return;
+  }
+  if (!(await askToGather(styles, cells.length, isCut)) || state.isGathering) return;
+  state.isGathering = true;
+  const gathering = { styles, newPois: 0, gatheredCells: 0, banner: gatherProgressBanner() };
+  let busyCells: GatherCell[];
+  let isSaved: boolean;
+  try {
+    busyCells = await runPasses(gathering, cells);
+  } finally {
+    scheduleOverpassSave(styles);
+    isSaved = await saveOverpassStores();
+    state.isGathering = false;
+    gathering.banner.close();
+  }
+  await alertUser(isSaved ? describeResult(gathering.newPois, busyCells.length) : unsavedMessage());
+}
+
+function askToGather(styles: readonly string[], count: number, isCut: boolean): Promise<boolean> {
+  const v = isCut
+    ? translateText('This view is huge — gathering the {n} areas nearest the center', { n: count })
+    : translatePlural('Gather all {n} area in this view', 'Gather all {n} areas in this view', count);
+  const hint = translateText('Zoom in a little and gather again to cover the rest.');
+  const question = translateText(
+    "{v} for: {v2}.\n\nData comes from OpenStreetMap's free servers one area at a time (about {est} min), and everything is saved on the device to work offline afterwards.{v3}",
+    { v, v2: styles.join(', '), est: Math.ceil((count * secondsPerCell) / 60), v3: isCut ? `\n\n${hint}` : '' },
+  );
+  return qConfirm(question, { title: translateText('Gather POI Data'), okLabel: translateText('Gather') });
+}
+
+function describeResult(newPois: number, busyCells: number): string {
+  const missing = translatePlural(
+    '{n} area is still busy on the servers — gather again in a few minutes to fill it in.',
+    '{n} areas are still busy on the servers — gather again in a few minutes to fill them in.',
+    busyCells,
+  );
+  return translatePlural(
+    'Gathered {v} new POI across this region.{v3}\n\nAll saved on the device and available offline.',
+    'Gathered {v} new POIs across this region.{v3}\n\nAll saved on the device and available offline.',
+    newPois,
+    { v: formatNumber(newPois), v3: busyCells > 0 ? ` ${missing}` : '' },
+  );
+}
+
+/** Returns the areas that are still missing. */
+async function runPasses(gathering: Gathering, cells: GatherCell[]): Promise<GatherCell[]> {
+  const missing = await runPass(gathering, cells, {
+    label: translateText('Gathering… area'),
+    maxHosts: 3,
+    pause: 1100,
+  });
+  if (missing.length === 0 || !isOnline()) return missing;
+  gathering.banner.update(translatePlural('Retrying {n} busy area…', 'Retrying {n} busy areas…', missing.length));
+  await wait(pauseBeforeRetry);
+  return runPass(gathering, missing, { label: translateText('Retrying busy area'), maxHosts: 6, pause: 2500 });
+}
+
+const stylesNeedingBox = (styles: readonly OverpassStyleKey[], box: string): OverpassStyleKey[] =>
+  styles.filter((style) => {
+    const { boxes } = getOverpassStore(style);
+    return !boxes.has(box) && ![...boxes].some((gathered) => boxContains(gathered, box));
+  });
+
+async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): Promise<GatherCell[]> {
+  const missing: GatherCell[] = [];
+  let pause = pass.pause;
+  for (const [index, cell] of cells.entries()) {
+    if (!isOnline()) return [...missing, ...cells.slice(index)];
+    const box = cell.join(',');
+    const styles = stylesNeedingBox(gathering.styles, box);
+    const [position, count, newPois] = [index + 1, cells.length, gathering.newPois].map((value) => formatNumber(value));
+    gathering.banner.update(`${pass.label} ${position} / ${count} · ${newPois} new POIs`);
+    if (styles.length === 0) continue;
+    const { ok, added, busy } = await overpassQuery(styles, box, { timeout: 25, maxHosts: pass.maxHosts });
+    if (ok) {
+      for (const style of styles) getOverpassStore(style).boxes.add(box);
+      gathering.newPois += added;
+      gathering.gatheredCells++;
+      if (gathering.gatheredCells % cellsPerSave === 0) scheduleOverpassSave(gathering.styles);
+      pause = Math.max(pass.pause, Math.round(pause * 0.8));
+    } else {
+      missing.push(cell);
+      if (busy) pause = Math.min(longestPause, Math.round(pause * 1.8));
+    }
+    await wait(pause);
+  }
+  return missing;
+}
+
+type Banner = { update: (text: string) => void; close: () => void };
+
+function gatherProgressBanner(): Banner {
+  const banner = document.getElementById('opGatherToast') ?? document.createElement('div');
+  banner.id = 'opGatherToast';
+  banner.hidden = false;
+  if (!banner.isConnected) addMessage(banner);
+  return {
+    update: (text) => {
+      banner.textContent = text;
+    },
+    close: () => {
+      banner.hidden = true;
+    },
+  };
+}

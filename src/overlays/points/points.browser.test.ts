@@ -1,0 +1,219 @@
+import type { FeatureCollection } from 'geojson';
+import type { GeoJSONSource } from 'maplibre-gl';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
+import { settings } from '../../core/settings/settings';
+import { kvStore } from '../../core/storage/key-value-store';
+import { unsavedMessages } from '../../core/storage/unsaved';
+import { currentMap } from '../../map/map-view';
+import { answerDialog } from '../../testing/dialogs';
+import { eventually } from '../../testing/eventually';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { exportPoiData, gatherPoiRegion, importPoiData } from './feature';
+import { type OverpassStyleKey, overpassStyles, type PoiFeature } from './overpass-styles';
+import { writePoiFile } from './poi-file';
+import {
+  addPoiFeatures,
+  getOverpassStore,
+  loadOverpassStores,
+  saveOverpassStores,
+  scheduleOverpassSave,
+} from './poi-store';
+import { poiFeaturesForView, showOverpassStyles } from './poi-view';
+
+const peak = (id: number, lon = 8, lat = 46.5): PoiFeature =>
+  overpassStyles.peaks.toFeatures([{ type: 'node', id, lat, lon, tags: { natural: 'peak', name: `Piz ${id}` } }])[0];
+const idsOf = (style: OverpassStyleKey) => [...getOverpassStore(style).features.keys()];
+const keyOf = (style: string) => `quarlith_overpass_store_v2:${style}`;
+
+beforeEach(async () => {
+  await kvStore.clear();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(removeSmallMap);
+
+// Storage
+
+test('points of earlier versions move into the stores of their styles, and what was there stays', async () => {
+  const named = { ...peak(1), properties: { ...peak(1).properties, name: 'New' } };
+  const boat = { ...peak(3), properties: { ...peak(3).properties, kind: 'boat' } };
+  await kvStore.setItem(keyOf('peaks'), { boxes: ['1,1,2,2'], features: [named] });
+  await kvStore.setItem('quarlith_overpass_cache_v1', {
+    peaks: { boxes: ['0,0,1,1', 5], features: [peak(1), peak(2), null, { ...peak(9), geometry: { type: 'Point' } }] },
+    outdoorpois: { boxes: ['3,3,4,4'], features: [peak(4), boat] },
+    constructor: { features: [peak(5)] },
+  });
+  await loadOverpassStores(['peaks']);
+  expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({
+    boxes: ['1,1,2,2', '0,0,1,1'],
+    features: [{ properties: { name: 'New' } }, peak(2), peak(4)],
+  });
+  expect(await kvStore.getItem(keyOf('boatlaunches'))).toEqual({ boxes: ['3,3,4,4'], features: [boat] });
+  expect(await kvStore.getItem('quarlith_overpass_cache_v1')).toBeNull();
+});
+
+test('while the storage fails nothing that it holds is lost, and the user sees that something isn’t saved', async () => {
+  await kvStore.setItem(keyOf('peaks'), { boxes: [], features: [peak(1)] });
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new Error('broken');
+  });
+  await expect(loadOverpassStores(['peaks'])).rejects.toThrow('broken');
+  addPoiFeatures('peaks', [peak(2)]);
+  scheduleOverpassSave(['peaks']);
+  expect(await saveOverpassStores()).toBe(false);
+  expect(unsavedMessages()).toHaveLength(1);
+
+  get.mockRestore();
+  expect(await saveOverpassStores()).toBe(true);
+  expect(unsavedMessages()).toEqual([]);
+  expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({ features: { length: 2 } });
+});
+
+// The map
+
+test('the source holds the points near the view, also across the date line', async () => {
+  const map = await showSmallMap();
+  settings.styleTweaks = ['peaks'];
+  await kvStore.setItem(keyOf('peaks'), {
+    boxes: [],
+    features: [peak(1), peak(2, 9.5), peak(3, -179.9), peak(4, 179.9)],
+  });
+  map.addSource('ql-op-peaks', { type: 'geojson', data: poiFeaturesForView('peaks') });
+  await showOverpassStyles(['peaks', 'caves', 'water']);
+  const shown = async () =>
+    ((await map.getSource<GeoJSONSource>('ql-op-peaks')?.getData()) as FeatureCollection | undefined)?.features.length;
+  expect(await shown()).toBe(1);
+
+  map.jumpTo({ center: [180, 46.5], zoom: 10 });
+  expect(poiFeaturesForView('peaks').features).toHaveLength(2);
+  map.jumpTo({ zoom: 5 });
+  expect(poiFeaturesForView('peaks').features).toEqual([]);
+});
+
+// Gathering
+
+/** Four areas are in view. The answers are for one area after the other; what comes after them has a peak. */
+async function gatherWith(...answers: (number | (() => void))[]) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync');
+  settings.styleTweaks = ['peaks', 'contours'];
+  services.overpassServers = ['https://overpass.test/'];
+  const boxes: string[] = [];
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+    const box = decodeURIComponent(String(body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
+    boxes.push(box);
+    const answer = answers.shift();
+    if (typeof answer === 'number') return new Response('', { status: answer });
+    answer?.();
+    const [lat, lon] = box.split(',').map(Number);
+    const found = { type: 'node', id: Math.round(lat * 1e5 + lon * 10), lat, lon, tags: { natural: 'peak' } };
+    return Response.json({ elements: [{ type: 'qlkey', tags: { k: 'peaks' } }, found] });
+  });
+  const gathering = gatherPoiRegion();
+  const question = await answerDialog('Gather');
+  const result = await answerDialog('OK');
+  await gathering;
+  // The map has timers of its own, which are shorter.
+  const pauses = timers.mock.calls.map(([, delay]) => delay ?? 0).filter((delay) => delay > 1900 && delay < 5000);
+  return { boxes, pauses, question, result };
+}
+
+const setOnline = (isOnline: boolean) => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
+
+test('areas that are missing when the network goes are named, and alone asked for the next time', async () => {
+  (await showSmallMap()).jumpTo({ center: [8, 46.4], zoom: 10 });
+  const first = await gatherWith(
+    () => {},
+    () => void setOnline(false),
+  );
+  expect(first.question).toContain('Gather all 4 areas in this view for: peaks.');
+  expect(first.result).toContain('Gathered 2 new POIs across this region. 2 areas are still busy on the servers');
+  expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({ boxes: { length: 2 }, features: { length: 2 } });
+
+  setOnline(true);
+  const second = await gatherWith();
+  expect(second.boxes).toHaveLength(2);
+  expect(second.result).toContain('Gathered 2 new POIs across this region. All saved');
+  expect(document.getElementById('opGatherToast')?.hidden).toBe(true);
+});
+
+test('busy servers get longer pauses, and a second pass for what they left', async () => {
+  (await showSmallMap()).jumpTo({ center: [8, 46.4], zoom: 10 });
+  const { boxes, pauses, result } = await gatherWith(503, 429, 404);
+  expect(pauses).toEqual([1980, 3564, 3564, 2851, 3000, 2500, 2500, 2500]);
+  expect(boxes.slice(4)).toEqual(boxes.slice(0, 3));
+  expect(result).toContain('Gathered 4 new POIs across this region. All saved');
+});
+
+// The file
+
+async function importFile(content: Blob): Promise<void> {
+  const click = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {});
+  importPoiData();
+  click.mockRestore();
+  const input = document.querySelector('input[type=file]') as HTMLInputElement;
+  const files = new DataTransfer();
+  files.items.add(new File([content], 'pois.json'));
+  input.files = files.files;
+  input.dispatchEvent(new Event('change'));
+}
+
+test('an exported file comes back once, and tells when it was changed', async () => {
+  await exportOf([peak(1), peak(2)]);
+  const file = await exportOf([peak(1), peak(2)]);
+  getOverpassStore('peaks').features.delete('node/2');
+  await importFile(file);
+  expect(await answerDialog('OK')).toContain('Imported 1 new POI (1 already on this device).');
+  expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({ features: { length: 2 } });
+
+  const changed = new Blob([(await file.text()).replace('Piz 1', 'Piz X')]);
+  await importFile(changed);
+  await answerDialog('cancel', 'checksum does not match');
+  await importFile(changed);
+  await answerDialog('Import anyway');
+  expect(await answerDialog('OK')).toContain('Imported 0 new POIs (2 already on this device).');
+});
+
+async function exportOf(features: PoiFeature[]): Promise<Blob> {
+  addPoiFeatures('peaks', features);
+  scheduleOverpassSave(['peaks']);
+  await saveOverpassStores();
+  const create = vi.spyOn(URL, 'createObjectURL');
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  await exportPoiData();
+  const file = create.mock.lastCall?.[0] as Blob;
+  create.mockRestore();
+  return file;
+}
+
+test.each([
+  ['<html>', 'Unexpected character "<" in JSON'],
+  ['5', 'not a QUARLITH POI file'],
+  ['{"format":"quarlith-pois","data":{"peaks":{"features":[', 'Unexpected end of JSON input'],
+  ['{"type":"FeatureCollection","features":[{"type":"Feature"}]}', 'no recognizable POI data in that file'],
+  ['{"__proto__":{"peaks":{}},"peaks":{"features":{"0":{}}}}', 'no recognizable POI data in that file'],
+])('the file %s is refused: %s', async (text, reason) => {
+  addPoiFeatures('peaks', [peak(1)]);
+  await importFile(new Blob([text]));
+  expect(await answerDialog('OK')).toContain(`Import failed: ${reason}`);
+  expect(idsOf('peaks')).toEqual(['node/1']);
+});
+
+test('the checksum covers exactly the data text of the file', async () => {
+  const text = await (await writePoiFile({ peaks: { boxes: ['1,2,3,4'], features: [peak(1)] } }, new Date(0))).text();
+  const [, checksum, data] =
+    text.match(
+      /^{"format":"quarlith-pois","version":1,"exported":"1970-01-01T00:00:00.000Z","checksum":"(\w{64})","data":(.*)}$/,
+    ) ?? [];
+  expect(JSON.parse(data).peaks.features).toEqual([peak(1)]);
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(data));
+  expect([...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')).toBe(checksum);
+});
+
+test('with nothing stored there is nothing to export', async () => {
+  const exported = exportPoiData();
+  await answerDialog('OK', 'Nothing to export yet');
+  await exported;
+  expect(currentMap()).toBeNull();
+  await eventually(() => expect(document.querySelector('.q-dlg-backdrop.open')).toBeNull());
+});
