@@ -1288,6 +1288,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Terrain saved for \"{name}\".",
   "✓ Terrain saved: {name} · {v}",
   "Terrain saved on this side of the date line.",
+  "Test — draw the dot at map center",
   "Test — get my location now",
   "\"{text}\" is not a length. Example: 500 m, 1 km, 0.5 mi, 1000 ft",
   "That file is not an image this app can display.",

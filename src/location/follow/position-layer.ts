@@ -27,6 +27,7 @@ export function redrawPosition(): void {
   const { ownPosition, accuracy, estimate } = gps;
   if (ownPosition) updateGpsLayer(ownPosition._lat, ownPosition._lng, accuracy);
   else if (estimate) drawPosition(estimate.coords.latitude, estimate.coords.longitude, translateText('Rough estimate'));
+  else removePosition();
 }
 
 /** For the compass, which has news with every frame. */

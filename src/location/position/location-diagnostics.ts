@@ -3,6 +3,8 @@ import './location-diagnostics.css';
 import { errorCount, formatErrorReport } from '../../core/error-log';
 import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
+import { wait } from '../../core/timing';
+import { currentMap } from '../../map/map-view';
 import { copyText } from '../../ui/copy-text';
 import { openDialogBox } from '../../ui/dialogs';
 import { html } from '../../ui/markup';
@@ -14,6 +16,7 @@ import {
 } from '../../ui/permissions/permission-requests';
 import { isNativeApp } from '../../ui/permissions/permission-states';
 import { showToast } from '../../ui/toasts';
+import { redrawPosition, updateGpsLayer } from '../follow/position-layer';
 import { quarlExternalGNSS } from '../receivers/external-gnss';
 import { toggleExternalGnss } from '../receivers/receiver-row';
 import { classifyLocationError } from './fixes';
@@ -62,6 +65,7 @@ export async function openLocationDiagnostics(): Promise<void> {
         ${quarlExternalGNSS.supported() ? button('locDiagReceiver', receiverLabel(), switchReceiver) : ''}
         ${button('locDiagEnable', translateText('Turn on location services'), turnOnLocation)}
         ${button('locDiagTest', translateText('Test — get my location now'), findLocation)}
+        ${button('locDiagRender', translateText('Test — draw the dot at map center'), drawDot)}
         ${button('locDiagApp', translateText('Open app settings'), openSettings)}
         <button type="button" id="locDiagCopy" class="q-dlg-btn primary" @click=${() => copyReport(body())}>
           ${translateText('Copy diagnostics')}
@@ -153,6 +157,28 @@ async function probeSatellites(tell: Tell): Promise<void> {
   }
   tell('probe', lines.join('\n'));
 }
+
+/** So long the dot stays where nobody is. */
+const dotTime = 15_000;
+
+const drawDot: Step = {
+  name: 'render test',
+  async run(tell) {
+    const map = currentMap();
+    if (!map) throw new Error('there is no map');
+    const { lat, lng } = map.getCenter();
+    updateGpsLayer(lat, lng, 30);
+    setTimeout(redrawPosition, dotTime);
+    await Promise.race([map.once('idle'), wait(1500)]);
+    const exists = Boolean(map.getLayer('gps3d-arrow'));
+    const count = exists ? map.queryRenderedFeatures({ layers: ['gps3d-arrow'] }).length : 0;
+    const outcome =
+      count > 0
+        ? 'close this panel; a light blue arrow should be at the center of the map.'
+        : 'the arrow did NOT draw. This is a rendering problem, not a GPS one.';
+    tell('render test', `layer=${exists} rendered=${count} at ${lat.toFixed(5)}, ${lng.toFixed(5)} — ${outcome}`);
+  },
+};
 
 const openSettings: Step = {
   name: 'app settings',
