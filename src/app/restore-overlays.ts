@@ -33,5 +33,6 @@ export function restoreOverlays(): void {
   for (const [key, entry] of Object.entries(settings.overlayState)) {
     void attempt('restore-overlay', () => restoreOverlay(map, key, entry));
   }
+  if (settings.windPlot) void showLater('windPlot');
   syncOverlays();
 }

@@ -18,9 +18,6 @@ export const loadCustomSources = hook(nothing);
 export const renderCustomSources = hook(nothing);
 export const restoreCustomSources = hook(nothing);
 export const initPoiTiles = hook(nothingLater);
-export const setWindPlotOpacity = hook((_opacity: number): void => {});
-export const toggleWindPlot = hook((_on: boolean): void => {});
-export const followMapWithWindPlot = hook(nothing);
 
 // Account
 export const initAccount = hook(nothingLater);

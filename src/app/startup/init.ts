@@ -2,10 +2,11 @@
 import { markBootStep } from '../../core/boot-trace';
 import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { startMapTools } from '../../map/drawing/map-tools';
 import { loadUserData } from './data-steps';
 import { scheduleFirstJobs, scheduleSweeps } from './deferred-jobs';
 import { followDownloads, resumeDownloads } from './download-steps';
-import { createMap, registerProtocols, restoreWindPlot, startTools, waitForFirstTiles } from './map-steps';
+import { createMap, registerProtocols, waitForFirstTiles } from './map-steps';
 import { applyStoredState, askLaunchPermissions, connectPage } from './page-steps';
 import { readSettings, settleSettings, startTranslation } from './settings-steps';
 import { joinTeam, restoreAccount, startBackgroundServices } from './team-steps';
@@ -27,8 +28,7 @@ const steps: (() => unknown)[] = [
   resumeDownloads,
   scheduleSweeps,
   askLaunchPermissions,
-  startTools,
-  restoreWindPlot,
+  startMapTools,
   joinTeam,
   startBackgroundServices,
 ];

@@ -4,10 +4,8 @@ import { requestPersistentStorage } from '../../archives/storage-status';
 import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
-import { settings } from '../../core/settings/settings';
 import { wait } from '../../core/timing';
 import { initBaseLayers } from '../../map/basemaps/layer-catalogue';
-import { startMapTools } from '../../map/drawing/map-tools';
 import { loadProviderKeys } from '../../map/keyed/provider-keys';
 import { mapReady, markMapReady } from '../../map/map-ready';
 import { initMap } from '../../map/start/map-start';
@@ -15,7 +13,6 @@ import { initOverlayLayers } from '../../overlays/overlay-layers';
 import { createDesktopBell } from '../../ui/desktop-bell';
 import { notificationCenter } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
-import { followMapWithWindPlot, setWindPlotOpacity, toggleWindPlot } from '../start-hooks';
 import { hideBootSplash, setBootProgress } from './boot-screen';
 
 export function registerProtocols(): void {
@@ -63,15 +60,4 @@ export async function waitForFirstTiles(): Promise<void> {
   hideBootSplash();
   markBootStep('splashHidden');
   markMapReady();
-}
-
-export async function startTools(): Promise<void> {
-  await startMapTools();
-  followMapWithWindPlot();
-}
-
-export function restoreWindPlot(): void {
-  const opacity = settings.overlayState.windPlot?.opacity;
-  if (typeof opacity === 'number') setWindPlotOpacity(opacity);
-  if (settings.windPlot === true) toggleWindPlot(true);
 }

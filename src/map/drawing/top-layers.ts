@@ -8,6 +8,8 @@ import { type DrawingLayer, placeLayers, upsertGlOverlay } from './drawing-layer
 
 /** From the bottom to the top. */
 export const topLayerOrder = [
+  'quarl-wind-barbs',
+  'quarl-wind-labels',
   'gl-grid-casing',
   'gl-grid-lines',
   'gl-grid-labels',

@@ -17,9 +17,11 @@ export function applyConnectivityChange(): void {
   renderAddLayerSelect();
 }
 
-/** Without a network they would show what is no longer so. */
+/** Without a network they would show what is no longer so. The wind keeps its last reading. */
 function suspendLiveOverlays(): void {
-  for (const key of liveOverlayKeys) if (isOverlayOnMap(key)) overlayLayers.get(key)?.remove();
+  for (const key of liveOverlayKeys) {
+    if (key !== 'windPlot' && isOverlayOnMap(key)) overlayLayers.get(key)?.remove();
+  }
   refreshLayersPanel();
 }
 

@@ -1,14 +1,14 @@
 /** The UTM grid on the map. It is drawn anew after each move. */
 import type { Feature, Geometry } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
-import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
-import { clearGlSource, type DrawingLayer, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import type { TileLayer } from '../../map/basemaps/layer-objects';
+import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { createDrawnOverlay } from '../../map/overlays/drawn-overlay';
 import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
 import { coveredBoxes, placeLabel } from './grid-labels';
 import { buildGridLines, utmGridSpacing } from './grid-lines';
@@ -23,32 +23,8 @@ export function toggleUtmGrid(isOn: boolean): void {
 
 export const setGridOpacity = (percent: number): void => setOverlayOpacity(key, percent);
 
-/** It has no tiles: the overlays keep its switch, opacity and place, and the grid draws itself. */
-function makeLayer(): TileLayer {
-  const layer = createTileLayer('', { opacity: settings.overlayState[key]?.opacity ?? 0.55 });
-  const { remove, setOpacity } = layer;
-  layer._onAddHook = () => {
-    currentMap()?.on('moveend', drawUtmGrid);
-    drawUtmGrid();
-  };
-  layer.remove = () => {
-    currentMap()?.off('moveend', drawUtmGrid);
-    removeGlOverlay(
-      currentMap(),
-      sourceId,
-      gridLayers(0).map(({ id }) => id),
-    );
-    return remove();
-  };
-  layer.setOpacity = (opacity) => {
-    setOpacity(opacity);
-    for (const { id, type } of gridLayers(opacity)) {
-      if (type === 'line' && currentMap()?.getLayer(id)) currentMap()?.setPaintProperty(id, 'line-opacity', opacity);
-    }
-    return layer;
-  };
-  return layer;
-}
+const makeLayer = (): TileLayer =>
+  createDrawnOverlay(key, { sourceId, layers: gridLayers, opacity: 0.55, draw: drawUtmGrid, follow: drawUtmGrid });
 
 /** The pale edges show the lines and numbers on dark maps, the dark middle on light ones. */
 const gridLayers = (opacity: number): DrawingLayer[] => [

@@ -1,0 +1,163 @@
+/** The wind of the moment, spread over the view. It is asked for again after each move, and keeps the last reading. */
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { httpError, logUnlessBusy } from '../../core/service-requests';
+import { settings } from '../../core/settings/settings';
+import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { drawTopLayers } from '../../map/drawing/top-layers';
+import { transientLayers } from '../../map/map-hooks';
+import { currentMap, type MapView } from '../../map/map-view';
+import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { createDrawnOverlay } from '../../map/overlays/drawn-overlay';
+import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
+import { showToast } from '../../ui/toasts';
+import { regularFont, softHaloPaint } from '../tweaks/palette';
+import { paintWindBarb } from './wind-barbs';
+import { type WindPoints, windPointsFromJson, windQueryUrl, windSampleGrid } from './wind-points';
+
+const key = 'windPlot';
+const sourceId = 'quarl-wind-plot';
+const sampleCount = 64;
+const timeLimit = 12_000; // ms
+const pauseAfterMove = 900;
+const shortestBackOff = 60_000;
+const longestBackOff = 600_000;
+const toastTime = 4000;
+const imageScale = 2;
+
+const state = moduleState(() => ({
+  lastWindPoints: null as WindPoints | null,
+  isAsking: false,
+  /** The map has moved on since the request. */
+  isAskedAgain: false,
+  windBackoffMs: 0,
+  windBackoffUntil: 0,
+  moveTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+/** Without an argument it changes over. */
+export function toggleWindPlot(isOn = !settings.windPlot): void {
+  settings.windPlot = isOn;
+  if (!overlayLayers.has(key)) {
+    const start = (): void => {
+      drawWindPlot();
+      void refreshWindPlot();
+    };
+    overlayLayers.set(
+      key,
+      createDrawnOverlay(key, { sourceId, layers: windLayers, opacity: 1, draw: start, follow: scheduleWindRefresh }),
+    );
+  }
+  switchOverlay(key, isOn);
+}
+
+export const setWindOpacity = (percent: number): void => setOverlayOpacity(key, percent);
+
+/** The barbs keep their angle on the screen when the map is turned. */
+const windLayers = (opacity: number): DrawingLayer[] => [
+  {
+    id: 'quarl-wind-barbs',
+    type: 'symbol',
+    layout: {
+      'icon-image': ['get', 'icon'],
+      'icon-rotate': ['get', 'rotation'],
+      'icon-rotation-alignment': 'viewport',
+      'icon-pitch-alignment': 'viewport',
+      'icon-allow-overlap': true,
+      'icon-ignore-placement': true,
+      'icon-size': 0.85,
+    },
+    paint: { 'icon-opacity': opacity },
+  },
+  {
+    id: 'quarl-wind-labels',
+    type: 'symbol',
+    filter: ['==', ['get', 'calm'], false],
+    layout: {
+      'text-field': ['concat', ['get', 'knots'], 'kt'],
+      'text-font': regularFont,
+      'text-size': 10,
+      'text-offset': [0, 1.5],
+    },
+    paint: { ...softHaloPaint(['get', 'color']), 'text-opacity': opacity },
+  },
+];
+
+/** Also after a new style, which has dropped the images with the layers. */
+function drawWindPlot(): void {
+  const map = currentMap();
+  const points = state.lastWindPoints;
+  if (!map || !points || !isOverlayOnMap(key)) return;
+  registerWindIcons(map, points);
+  drawTopLayers(sourceId, points, windLayers(overlayLayers.get(key)?.getOpacity() ?? 1));
+}
+
+function registerWindIcons(map: MapView, { features }: WindPoints): void {
+  for (const { properties } of features) {
+    const { icon, rounded, calm, color } = properties;
+    if (map.hasImage(icon)) continue;
+    const image = paintWindBarb(rounded, calm, color, imageScale);
+    if (image) map.addImage(icon, image, { pixelRatio: imageScale });
+  }
+}
+
+/** One request at a time: what is asked for meanwhile follows it. */
+export async function refreshWindPlot(): Promise<void> {
+  const map = currentMap();
+  if (!map || !isOverlayOnMap(key) || Date.now() < state.windBackoffUntil) return;
+  if (state.isAsking) {
+    state.isAskedAgain = true;
+    return;
+  }
+  const url = windQueryUrl(windSampleGrid(map.getBounds(), sampleCount));
+  if (!url) return;
+  state.isAsking = true;
+  try {
+    await askForWind(url);
+  } catch (error) {
+    reportFailure(error);
+  }
+  state.isAsking = false;
+  if (!state.isAskedAgain) return;
+  state.isAskedAgain = false;
+  void refreshWindPlot();
+}
+
+async function askForWind(url: string): Promise<void> {
+  const response = await fetch(url, { signal: AbortSignal.timeout(timeLimit) });
+  if (response.status === 429) {
+    backOff(Number(response.headers.get('Retry-After')) * 1000);
+    return;
+  }
+  if (!response.ok) throw httpError(response);
+  state.windBackoffMs = 0;
+  const points = windPointsFromJson(await response.json());
+  if (!isOverlayOnMap(key)) return;
+  state.lastWindPoints = points;
+  drawWindPlot();
+  if (points.features.length === 0) showToast(translateText('No wind data for this area'), toastTime);
+}
+
+/** As long as the service asks for, else longer each time. */
+function backOff(asked: number): void {
+  const longer = Math.min(Math.max(state.windBackoffMs * 2, shortestBackOff), longestBackOff);
+  state.windBackoffMs = asked > 0 ? asked : longer;
+  state.windBackoffUntil = Date.now() + state.windBackoffMs;
+}
+
+function reportFailure(error: unknown): void {
+  if ((error as Error).name === 'TimeoutError') return; // the next move asks again
+  logUnlessBusy(error, 'wind-plot', 'error');
+  if (isOnline()) showToast(translateText('Could not load wind data'), { type: 'warn', duration: toastTime });
+  else showToast(translateText('Wind needs a connection — showing the last reading'), toastTime);
+}
+
+export function scheduleWindRefresh(): void {
+  clearTimeout(state.moveTimer);
+  state.moveTimer = setTimeout(refreshWindPlot, pauseAfterMove);
+}
+
+transientLayers.add(drawWindPlot);
+globalThis.addEventListener?.('online', () => void refreshWindPlot());
