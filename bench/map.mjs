@@ -63,7 +63,7 @@ export async function openPage(
 }
 
 /** Measures both pages in turns, prints the figures that have a label, and closes the pages. */
-export async function comparePages(pages, labels, limits = { start: 1.1, work: 1.15 }) {
+export async function comparePages(pages, labels, limits = { start: 1.1, work: 1.15 }, base = 'bare renderer') {
   const results = { app: [], bare: [] };
   for (let round = 0; round < rounds; round++) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
@@ -74,10 +74,10 @@ export async function comparePages(pages, labels, limits = { start: 1.1, work: 1
 
   for (const [key, label] of Object.entries(labels)) {
     const times = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
-    printRatio(label, times, 'bare renderer', limits[key]);
+    printRatio(label, times, base, limits[key]);
   }
   const [app, bare] = [results.app, results.bare].map((list) => median(list.map(({ frames }) => frames)));
-  console.log(`Frames drawn meanwhile: ${app}, bare renderer ${bare}`);
+  console.log(`Frames drawn meanwhile: ${app}, ${base} ${bare}`);
   for (const page of Object.values(pages)) await page.close();
 }
 

@@ -8,6 +8,7 @@ import { measureArchives } from './archives.mjs';
 import { measureFollowing } from './follow.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
+import { measureShadedMap, measureShading } from './terrain.mjs';
 import { writeTiles } from './write-tiles.mjs';
 
 const port = Number(process.env.TEST_PORT ?? 4822);
@@ -18,7 +19,7 @@ const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>
     id.endsWith('/src/app/main.ts')
-      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/camera-path.ts';`
+      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/camera-path.ts';`
       : undefined,
 };
 
@@ -45,6 +46,8 @@ try {
   await measureMap(browser, address);
   await measureWorkspace(browser, address);
   await measureFollowing(browser, address);
+  await measureShading(browser, address);
+  await measureShadedMap(browser, address);
   await measureItems(browser, address);
   await measureArchives(address);
 } finally {

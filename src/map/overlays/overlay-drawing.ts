@@ -35,7 +35,11 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   }
   if (options._demHillshade && isTerrainSourceReachable() && terrainDemSource().url) return drawRelief(id);
   if (options._isSlopeCompute || url.startsWith('quarl-slope://')) {
-    return drawRaster(id, options, { tiles: [`quarl-slope://${options.computeMode ?? 'angle'}/{z}/{x}/{y}`] });
+    // The device makes them: on sharp screens, smaller ones would be four times the work.
+    return drawRaster(id, options, {
+      tiles: [`quarl-slope://${options.computeMode ?? 'angle'}/{z}/{x}/{y}`],
+      tileSize: 256,
+    });
   }
   if (options._isWms) {
     if (!options._wmsUrl) return undefined;
@@ -61,13 +65,13 @@ export function expandSubdomains(template: string): string[] {
 const drawRaster = (
   id: string,
   { minZoom, maxNativeZoom, maxZoom }: Partial<TileLayer['options']>,
-  address: Pick<RasterSourceSpecification, 'tiles' | 'url'>,
+  address: Pick<RasterSourceSpecification, 'tiles' | 'url' | 'tileSize'>,
 ): OverlayDrawing => ({
   sourceId: id,
   source: {
     type: 'raster',
-    ...address,
     tileSize: rasterTileSize(),
+    ...address,
     minzoom: minZoom ?? 0,
     maxzoom: maxNativeZoom ?? maxZoom ?? 19,
   },

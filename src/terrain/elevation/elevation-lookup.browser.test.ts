@@ -69,6 +69,7 @@ test('saved elevation that keeps a profile waiting is passed over, but never wit
   vi.spyOn(console, 'warn').mockReturnValue();
   await saveElevation(slope, valley);
   await lookupElevations([[46.1, 7.1]]);
+  vi.stubGlobal('ImageDecoder', undefined); // as in some browsers
   const { createImageBitmap: decode } = globalThis;
   let goOn = (): void => {};
   const busy = new Promise<void>((resolve) => {

@@ -1,4 +1,5 @@
 /** Heights as elevation tiles hold them, and where a point lies among their pixels. It needs no page, so workers use it. */
+import { readPixels } from './picture-pixels';
 
 /** A square of heights in metres, row by row from the north-west corner. NaN is an unknown height. */
 export type HeightsTile = { size: number; data: Float32Array };
@@ -20,18 +21,8 @@ export function decodeTerrariumTile(rgba: ArrayLike<number>, size: number): Floa
 
 /** Fails when the bytes are no picture. */
 export async function decodeElevationTile(picture: ArrayBuffer): Promise<HeightsTile | null> {
-  // The colours are numbers: nothing may correct them.
-  const image = await createImageBitmap(new Blob([picture]), {
-    colorSpaceConversion: 'none',
-    premultiplyAlpha: 'none',
-  });
-  const { width: size, height } = image;
-  const canvas = new OffscreenCanvas(size, height);
-  const context = canvas.getContext('2d', { willReadFrequently: true });
-  context?.drawImage(image, 0, 0);
-  image.close();
-  if (!context || size !== height) return null;
-  return { size, data: decodeTerrariumTile(context.getImageData(0, 0, size, size).data, size) };
+  const { width: size, height, data } = await readPixels(picture);
+  return size === height ? { size, data: decodeTerrariumTile(data, size) } : null;
 }
 
 const lastLatitude = 85.0511287798066; // the edge of the Web Mercator square

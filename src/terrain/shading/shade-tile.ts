@@ -1,4 +1,4 @@
-/** Has tiles shaded, one after another: those that the map no longer wants when their turn comes are left out. */
+/** Has tiles shaded in turn: those that the map no longer wants when their turn comes are left out. */
 import { type Remote, wrap } from 'comlink';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
@@ -10,7 +10,8 @@ type RunningWorker = { remote: Remote<SlopeWorker>; failure: AbortSignal };
 
 const state = moduleState(() => ({
   worker: undefined as RunningWorker | undefined,
-  last: Promise.resolve() as Promise<unknown>,
+  /** The last tile of each queue. With two, one picture is decoded while another is shaded. */
+  queues: [Promise.resolve(), Promise.resolve()] as Promise<unknown>[],
 }));
 
 /** The first tile starts the worker. One that fails is ended, and the next tile starts another. */
@@ -39,10 +40,11 @@ async function shadeAnywhere(...work: Parameters<typeof shadePicture>): Promise<
 }
 
 export function shadeTile(signal: AbortSignal, ...work: Parameters<typeof shadePicture>): Promise<ArrayBuffer | null> {
-  const result = state.last.then(() => {
+  const [next, other] = state.queues;
+  const result = next.then(() => {
     signal.throwIfAborted();
     return shadeAnywhere(...work);
   });
-  state.last = result.catch(() => {}); // whoever asked for the tile hears of it
+  state.queues = [other, result.catch(() => {})]; // whoever asked for the tile hears of it
   return result;
 }

@@ -1,0 +1,34 @@
+// How fast the app shades the terrain: new tiles until they are on the map.
+import { median, printRatio, viewport } from './figures.mjs';
+import { comparePages, openPage } from './map.mjs';
+
+const rounds = 8;
+
+export async function measureShading(browser, address) {
+  console.log('\nTerrain');
+  const page = await browser.newPage({ viewport });
+  page.setDefaultTimeout(120_000); // for a busy machine
+  await page.goto(address);
+  await page.waitForFunction(() => globalThis.terrainBench && globalThis._quarlMap?.loaded());
+  await page.waitForTimeout(4000); // lets the app install its service worker
+  const times = { slope: [], sun: [], recode: [] };
+  for (let round = 0; round < rounds; round++) {
+    times.slope.push(await page.evaluate(() => globalThis.terrainBench.shade('slopeAngle')));
+    times.recode.push(await page.evaluate(() => globalThis.terrainBench.recode()));
+    times.sun.push(await page.evaluate(() => globalThis.terrainBench.shade('sunShade')));
+  }
+  const base = 'their pictures decoded and encoded';
+  printRatio('40 new slope tiles', [median(times.slope), median(times.recode)], base, 1.5);
+  printRatio('40 new sun tiles', [median(times.sun), median(times.recode)], base, 2.5);
+  await page.close();
+}
+
+/** Both pages are the app: one shades the slopes, the other shows pictures that are ready. */
+export async function measureShadedMap(browser, address) {
+  const openWith = (overlay) =>
+    openPage(browser, `${address}/`, {
+      prepare: (page) => page.evaluate((overlay) => globalThis.terrainBench[overlay](), overlay),
+    });
+  const pages = { app: await openWith('showSlopes'), bare: await openWith('showPictures') };
+  await comparePages(pages, { work: 'Panning with slope angle on' }, { work: 1.5 }, 'a ready-made overlay');
+}
