@@ -88,6 +88,8 @@ export const textsByKey = {
   'ui.automatic': 'Automatic',
   'ui.check_connection': 'Check the connection and try again.',
   'ui.colour_blind_palette': 'Color-blind palette',
+  'ui.elevation_contours_index_lines_labeled_interval_selectable_fellmark':
+    'Elevation contours with labeled index lines. The interval can be chosen. They are made live from terrain data, over any basemap.',
   'ui.gps_receiver_section': 'GPS RECEIVER',
   'ui.grid_colour': 'Grid color',
   'ui.joins_tak_devices_on_this_network_automatically':

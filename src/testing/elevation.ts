@@ -47,8 +47,9 @@ export function answerRequests(answer: (url: URL, signal: AbortSignal) => unknow
   const requested: URL[] = [];
   const { fetch: load } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const url = new URL(input instanceof Request ? input.url : String(input));
-    if (url.protocol === 'data:') return load(input, options); // a picture that the map draws
+    const url = new URL(input instanceof Request ? input.url : String(input), location.href);
+    // What the map draws: its pictures and letters
+    if (url.protocol === 'data:' || url.pathname.startsWith('/fonts/')) return load(input, options);
     requested.push(url);
     const content = await answer(url, options?.signal as AbortSignal);
     if (content === undefined) return new Response('<html>', { status: 503 });

@@ -30,7 +30,7 @@ const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent?.trim());
 const listed = () => texts('.active-layer-name');
 const drawn = () => map.getLayersOrder().filter((id) => id.startsWith('gl-ov-'));
-const press = (key: string) => document.querySelector<HTMLElement>(`[data-overlay=${key}]`)?.click();
+const press = (key: string) => document.querySelector<HTMLElement>(`[data-layer=${key}]`)?.click();
 const button = (row: number, title: string) =>
   document.querySelectorAll('.active-layer')[row]?.querySelector(`[title="${title}"]`) as HTMLButtonElement;
 

@@ -2,6 +2,7 @@
 import type { VectorSourceSpecification } from 'maplibre-gl';
 import { attempt } from '../../core/error-log';
 import * as hooks from '../../map/map-hooks';
+import { mapReady } from '../../map/map-ready';
 import { currentMap, type MapView } from '../../map/map-view';
 import { connectSource, listWorldSources } from '../../map/renderer/url-schemes';
 import { worldTileScheme } from '../../map/renderer/world-tile-source';
@@ -14,7 +15,10 @@ import { placeTweakLayers, removeTweakLayers } from './tweak-layers';
  * Tweaks with data of their own: what loads the code that adds their layers, which is then given those that are still on.
  * It runs at every application, so what is there already stays. After each wait it looks again whether its tweak is on.
  */
-const drawings: Partial<Record<TweakDrawing, () => Promise<(tweaks: StyleTweak[]) => unknown>>> = {};
+const drawings: Partial<Record<TweakDrawing, () => Promise<(tweaks: StyleTweak[]) => unknown>>> = {
+  contours: async () => (await import('./contours')).addContourLayers,
+  counties: async () => (await import('./county-lines')).addCountyLines,
+};
 
 /** To be called after a style load, and after every change of what the tweaks are drawn from. */
 export function applyStyleTweaks(): void {
@@ -69,6 +73,7 @@ export function styleTweakSource(map: MapView): string {
 async function drawSpecial(drawing: TweakDrawing): Promise<void> {
   const isDrawn = () => activeStyleTweaks().filter((tweak) => styleTweakKinds[tweak].special === drawing);
   if (isDrawn().length === 0) return;
+  await mapReady(); // the basemap comes first
   const draw = await drawings[drawing]?.();
   if (isDrawn().length > 0) await draw?.(isDrawn());
 }

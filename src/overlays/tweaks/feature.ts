@@ -1,0 +1,8 @@
+/** The style tweaks in the Layers panel, and their legend. */
+import '../feature-popup';
+import { renderStyleTweakList } from './tweak-list';
+
+export { closeMapLegend, openMapLegend } from './legend-sheet';
+export { setContourInterval, toggleStyleTweak } from './tweak-list';
+
+export const start = renderStyleTweakList;
