@@ -17,7 +17,6 @@ export const sweepNativeStorage = hook(async () => ({ deleted: 0, bytes: 0, lega
 export const loadCustomSources = hook(nothing);
 export const renderCustomSources = hook(nothing);
 export const restoreCustomSources = hook(nothing);
-export const initPoiTiles = hook(nothingLater);
 
 // Account
 export const initAccount = hook(nothingLater);

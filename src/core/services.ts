@@ -53,6 +53,11 @@ const defaults = {
     'https://maps.mail.ru/osm/tools/overpass/api/interpreter',
   ],
 
+  // A PMTiles archive of the same points for the whole map: on a server, and as a file that comes with the app. With one
+  // of them, nobody has to gather points.
+  poiArchive: '',
+  shippedPoiArchive: '',
+
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',
   // Tell the elevation of single points; the first also forecasts the weather

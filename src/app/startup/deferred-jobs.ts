@@ -2,7 +2,7 @@
 import { timeBootPhase } from '../../core/boot-trace';
 import { formatBytes } from '../../core/format-bytes';
 import { scheduleIdleTask } from '../../core/timing';
-import { initPoiTiles, sweepNativeStorage } from '../start-hooks';
+import { sweepNativeStorage } from '../start-hooks';
 import { seedArchives } from './data-steps';
 import { sendTelemetryPing } from './usage-ping';
 
@@ -17,9 +17,14 @@ function runLater(job: () => unknown, delay: number): void {
   }, delay);
 }
 
+async function openPoints(): Promise<void> {
+  const { initPoiTiles } = await import('../../overlays/points/poi-layers');
+  await timeBootPhase('initPoiTiles', initPoiTiles);
+}
+
 export function scheduleFirstJobs(): void {
   runLater(seedArchives, 0);
-  scheduleIdleTask('poi-tiles-boot', () => timeBootPhase('initPoiTiles', initPoiTiles), 1200, 3000);
+  scheduleIdleTask('poi-tiles-boot', openPoints, 1200, 3000);
   runLater(async () => (await import('../../offline/tiles/world-warm-up')).warmWorldTiles(), 6000);
   runLater(async () => {
     const { enforceBudget } = await import('../../offline/tiles/tile-budget');

@@ -1,17 +1,22 @@
 import type { FeatureCollection } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { kvStore } from '../../core/storage/key-value-store';
 import { unsavedMessages } from '../../core/storage/unsaved';
 import { currentMap } from '../../map/map-view';
+import { MemoryFile } from '../../testing/archive-files';
 import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { applyStyleTweaks } from '../tweaks/apply-tweaks';
+import { styleTweakKeys } from '../tweaks/tweak-choice';
 import { exportPoiData, gatherPoiRegion, importPoiData } from './feature';
 import { type OverpassStyleKey, overpassStyles, type PoiFeature } from './overpass-styles';
 import { writePoiFile } from './poi-file';
+import { initPoiTiles } from './poi-layers';
 import {
   addPoiFeatures,
   getOverpassStore,
@@ -88,6 +93,29 @@ test('the source holds the points near the view, also across the date line', asy
   expect(poiFeaturesForView('peaks').features).toHaveLength(2);
   map.jumpTo({ zoom: 5 });
   expect(poiFeaturesForView('peaks').features).toEqual([]);
+});
+
+test('a style that is on is drawn from its points, and once the archive is there, from that', async () => {
+  const map = await showSmallMap();
+  settings.styleTweaks = ['peaks'];
+  settings.styleTweaksOff = styleTweakKeys.filter((key) => key !== 'peaks');
+  await kvStore.setItem(keyOf('peaks'), { boxes: [], features: [peak(1)] });
+  applyStyleTweaks();
+  await eventually(() => expect(map.querySourceFeatures('ql-op-peaks')).not.toEqual([]));
+
+  const file = new MemoryFile();
+  const tile = { z: 0, x: 0, y: 0, data: new Uint8Array(1) };
+  const tileSource = (async function* () {
+    yield tile;
+  })();
+  const bounds = { minLat: -85, minLon: -180, maxLat: 85, maxLon: 180 };
+  await writePmtilesArchive(file, { tileSource, tileType: 1, minZoom: 0, maxZoom: 0, bounds });
+  services.poiArchive = URL.createObjectURL(new Blob([file.read(0, file.size)]));
+  await initPoiTiles();
+  await eventually(() =>
+    expect(map.getLayersOrder().slice(1)).toEqual(['ql-op-peaks-icon-pmt', 'ql-op-peaks-label-pmt']),
+  );
+  expect(map.getSource('ql-op-peaks')).toBeUndefined();
 });
 
 // Gathering

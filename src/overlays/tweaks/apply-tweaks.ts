@@ -18,6 +18,7 @@ import { placeTweakLayers, removeTweakLayers } from './tweak-layers';
 const drawings: Partial<Record<TweakDrawing, () => Promise<(tweaks: StyleTweak[]) => unknown>>> = {
   contours: async () => (await import('./contours')).addContourLayers,
   counties: async () => (await import('./county-lines')).addCountyLines,
+  overpass: async () => (await import('../points/poi-layers')).addOverpassLayers,
 };
 
 /** To be called after a style load, and after every change of what the tweaks are drawn from. */

@@ -1,4 +1,5 @@
 /** The switches of the style tweaks in the Layers panel. */
+import { attempt } from '../../core/error-log';
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
@@ -6,6 +7,8 @@ import { isCatalogLayerHidden } from '../../map/basemaps/base-select';
 import * as hooks from '../../map/picker/stack-hooks';
 import { draw, html, nothing } from '../../ui/markup';
 import { switchGroup } from '../layer-switch';
+import { isOverpassStyle } from '../points/overpass-styles';
+import { gatherFirstPoints, hasPoiArchive } from '../points/poi-layers';
 import { applyStyleTweaks } from './apply-tweaks';
 import { type StyleTweakEntry, styleTweakGroups } from './catalogue';
 import { contourIntervalChoices } from './contour-intervals';
@@ -13,7 +16,8 @@ import { isStyleTweak, isStyleTweakActive } from './tweak-choice';
 import './tweak-list.css';
 
 /** Those whose points come from a file of the device don't need the network. */
-export const styleTweakTag = ({ tag }: StyleTweakEntry): 'online' | undefined => tag;
+export const styleTweakTag = ({ key, tag }: StyleTweakEntry): 'online' | undefined =>
+  hasPoiArchive() && isOverpassStyle(key) ? undefined : tag;
 
 const listMenuGroups = (): hooks.MenuGroup[] =>
   styleTweakGroups().map(({ group, entries }) => ({
@@ -66,6 +70,7 @@ export function toggleStyleTweak(key: string): void {
   settings.styleTweaks = [...others(settings.styleTweaks), ...(turnsOn ? [key] : [])];
   settings.styleTweaksOff = [...others(settings.styleTweaksOff), ...(turnsOn ? [] : [key])];
   showChange();
+  if (turnsOn) void attempt('gather-first-points', () => gatherFirstPoints(key));
 }
 
 export function setContourInterval(value: unknown): void {

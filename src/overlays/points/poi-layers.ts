@@ -1,0 +1,73 @@
+/**
+ * Draws the styles of points: from the archive of points where this deployment has one, else from what was gathered or
+ * imported.
+ */
+import { host } from '../../core/host';
+import { moduleState } from '../../core/module-state';
+import { services } from '../../core/services';
+import { applyStyleTweaks } from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
+import { renderStyleTweakList } from '../../map/picker/stack-hooks';
+import { openPoiArchive } from '../../offline/downloads/poi-archive';
+import { addTweakLayers, removeTweakLayers } from '../tweaks/tweak-layers';
+import { gatherPoiRegion } from './gather';
+import { isOverpassStyle, type OverpassStyleKey, overpassStyles } from './overpass-styles';
+import { getOverpassStore, loadOverpassStores } from './poi-store';
+import { overpassSource, poiFeaturesForView, refreshOverpassSources, showOverpassStyles } from './poi-view';
+
+const archiveSource = 'ql-pois-pmt';
+const attribution = '© OpenStreetMap contributors';
+
+const state = moduleState(() => ({ archiveUrl: null as string | null }));
+
+export const hasPoiArchive = (): boolean => state.archiveUrl !== null;
+
+/** Opens the archive; the styles that are on the map are then drawn from it. */
+export async function initPoiTiles(): Promise<void> {
+  state.archiveUrl = await openPoiArchive({
+    remoteUrl: services.poiArchive,
+    bundledUrl: services.shippedPoiArchive,
+    native: host().kind !== 'web',
+  });
+  if (!hasPoiArchive()) return;
+  removeTweakLayers(isOverpassStyle);
+  applyStyleTweaks();
+  renderStyleTweakList();
+}
+
+export function addOverpassLayers(tweaks: readonly string[]): void {
+  const styles = tweaks.filter(isOverpassStyle);
+  for (const style of styles) {
+    if (state.archiveUrl) addArchiveLayers(style, state.archiveUrl);
+    else addStoreLayers(style);
+  }
+  if (hasPoiArchive()) return;
+  currentMap()?.on('moveend', refreshOverpassSources); // the map keeps one of the same listeners
+  void showOverpassStyles(styles);
+}
+
+function addArchiveLayers(style: OverpassStyleKey, url: string): void {
+  const map = currentMap();
+  if (!map?.getSource(archiveSource)) map?.addSource(archiveSource, { type: 'vector', url, attribution });
+  const layers = overpassStyles[style].layers(archiveSource);
+  addTweakLayers(
+    style,
+    layers.map((layer) => ({ ...layer, id: `${layer.id}-pmt`, 'source-layer': style })),
+  );
+}
+
+function addStoreLayers(style: OverpassStyleKey): void {
+  const map = currentMap();
+  const source = overpassSource(style);
+  if (!map?.getSource(source)) {
+    map?.addSource(source, { type: 'geojson', data: poiFeaturesForView(style), attribution });
+  }
+  addTweakLayers(style, overpassStyles[style].layers(source));
+}
+
+/** For a style that the user has just turned on: without any points it would show nothing. */
+export async function gatherFirstPoints(style: string): Promise<void> {
+  if (hasPoiArchive() || !isOverpassStyle(style)) return;
+  await loadOverpassStores([style]);
+  if (getOverpassStore(style).features.size === 0) await gatherPoiRegion();
+}
