@@ -47,7 +47,7 @@ export function answerRequests(answer: (url: URL, signal: AbortSignal) => unknow
   const requested: URL[] = [];
   const { fetch: load } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const url = new URL(input instanceof Request ? input.url : String(input), location.href);
+    const url = new URL(input instanceof Request ? input.url : String(input), globalThis.location?.href);
     // What the map draws: its pictures and letters
     if (url.protocol === 'data:' || url.pathname.startsWith('/fonts/')) return load(input, options);
     requested.push(url);

@@ -127,7 +127,8 @@ async function gatherWith(...answers: (number | (() => void))[]) {
   services.overpassServers = ['https://overpass.test/'];
   const boxes: string[] = [];
   const timers = vi.spyOn(globalThis, 'setTimeout');
-  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+    if (url !== services.overpassServers[0]) return Response.error();
     const box = decodeURIComponent(String(body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
     boxes.push(box);
     const answer = answers.shift();
