@@ -2,10 +2,19 @@
 import { makeFonts } from './fonts.mjs';
 import { makeSprites } from './sprites/sprites.mjs';
 import { makeStyles } from './styles.mjs';
+import { makeCounties } from './world/counties.mjs';
+import { makeNames } from './world/names.mjs';
 import { makeWorld } from './world/world.mjs';
 
 /** In this order: the sprites hold the icons that the styles name. */
-const parts = { styles: makeStyles, sprites: makeSprites, fonts: makeFonts, world: makeWorld };
+const parts = {
+  styles: makeStyles,
+  sprites: makeSprites,
+  fonts: makeFonts,
+  world: makeWorld,
+  names: makeNames,
+  counties: makeCounties,
+};
 
 const wanted = process.argv.slice(2);
 for (const name of wanted) if (!Object.hasOwn(parts, name)) throw new Error(`No part is called ${name}`);

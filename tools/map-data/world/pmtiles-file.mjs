@@ -1,21 +1,23 @@
-/** Packs vector tiles into a PMTiles file (version 3) with a single directory. */
+/** Packs vector tiles into a PMTiles file (version 3). */
 import { gzipSync } from 'node:zlib';
 
 const headerSize = 127;
 /** A reader gets header and directory with its first request of 16 KB. */
 const largestDirectory = 16_384 - headerSize;
+/** Entries of a leaf: where the directory is too large for one, the root lists leaves. */
+const leafSize = 4096;
 const gzipped = 2;
 const vectorTiles = 1;
 
 /** `tiles` are gzipped and in the order of their ids. */
 export function packTiles(tiles, metadata, maxZoom) {
   const { entries, contents, size } = placeTiles(tiles);
-  const directory = gzipSync(encodeDirectory(entries), { level: 9 });
-  if (directory.length > largestDirectory) throw new Error('The file needs more than one directory');
+  const { directory, leaves } = makeDirectories(entries);
   const description = gzipSync(JSON.stringify(metadata), { level: 9 });
 
   const descriptionStart = headerSize + directory.length;
-  const tilesStart = descriptionStart + description.length;
+  const leavesStart = descriptionStart + description.length;
+  const tilesStart = leavesStart + leaves.length;
   const header = Buffer.alloc(headerSize);
   header.write('PMTiles');
   header[7] = 3;
@@ -24,8 +26,8 @@ export function packTiles(tiles, metadata, maxZoom) {
     directory.length,
     descriptionStart,
     description.length,
-    tilesStart,
-    0,
+    leavesStart,
+    leaves.length,
     tilesStart,
     size,
   ];
@@ -36,8 +38,24 @@ export function packTiles(tiles, metadata, maxZoom) {
   header.set([1, gzipped, gzipped, vectorTiles, 0, maxZoom], 96);
   const bounds = [-180, -85.0511287, 180, 85.0511287];
   for (const [index, degrees] of bounds.entries()) header.writeInt32LE(Math.round(degrees * 1e7), 102 + 4 * index);
-  return Buffer.concat([header, directory, description, ...contents]);
+  return Buffer.concat([header, directory, description, leaves, ...contents]);
 }
+
+function makeDirectories(entries) {
+  const directory = packDirectory(entries);
+  if (directory.length <= largestDirectory) return { directory, leaves: Buffer.alloc(0) };
+  const leaves = [];
+  const root = [];
+  for (let start = 0, offset = 0; start < entries.length; start += leafSize) {
+    const leaf = packDirectory(entries.slice(start, start + leafSize));
+    root.push({ id: entries[start].id, run: 0, offset, length: leaf.length }); // a run of 0 marks a leaf
+    leaves.push(leaf);
+    offset += leaf.length;
+  }
+  return { directory: packDirectory(root), leaves: Buffer.concat(leaves) };
+}
+
+const packDirectory = (entries) => gzipSync(encodeDirectory(entries), { level: 9 });
 
 /** Equal tiles, such as those of the open sea, are stored once, and a row of them takes one entry. */
 function placeTiles(tiles) {

@@ -61,26 +61,6 @@ function moveInto(ring, west, east) {
   return ring[0][0] < west ? moveRing(ring, 360) : ring;
 }
 
-/** The ring's part inside a box [west, south, east, north], cut edge by edge. */
-export function clipRing(ring, box) {
-  return box.reduce((points, limit, edge) => {
-    const axis = edge % 2;
-    const isInside = (point) => (edge < 2 ? point[axis] >= limit : point[axis] <= limit);
-    return points.flatMap((point, index) => {
-      const previous = points.at(index - 1);
-      const crossing = isInside(point) === isInside(previous) ? [] : [crossLimit(previous, point, axis, limit)];
-      return isInside(point) ? [...crossing, point] : crossing;
-    });
-  }, ring);
-}
-
-function crossLimit(from, to, axis, limit) {
-  const share = (limit - from[axis]) / (to[axis] - from[axis]);
-  const crossing = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
-  crossing[axis] = limit; // exactly, or neighbouring boxes would leave a gap
-  return crossing;
-}
-
 const earthRadius = 6371; // km
 
 /** In km². */
