@@ -36,3 +36,19 @@ test('a new user finds their place, is followed while walking, and goes on there
   await expect(page.locator('#locateBtn')).toHaveAttribute('title', 'My Location');
   await expect(page.locator('#locPrompt')).toHaveCount(0);
 });
+
+test('blocked location ends in one sheet that says what to do, and the button is off again', async ({
+  page,
+  context,
+}) => {
+  await context.clearPermissions();
+  await page.goto('/');
+  await page.locator('#locPrompt').getByRole('button', { name: 'Maybe later' }).click();
+  const button = page.locator('#locateBtn');
+  await button.click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Location blocked' });
+  await sheet.getByRole('button', { name: 'Close' }).last().click();
+  await expect(sheet).toBeHidden();
+  await expect(button).toHaveAttribute('title', 'My Location');
+});

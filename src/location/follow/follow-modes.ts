@@ -91,9 +91,9 @@ function showEstimate({ coords: { latitude, longitude } }: PositionFix): void {
   if (gps.gpsMode !== 'off') currentMap()?.easeTo({ center: [longitude, latitude], zoom: 9 });
 }
 
-function endWithGps(): void {
+function endWithGps(wasOn: boolean): void {
   endFollowing();
-  if (currentMap()?.getBearing()) currentMap()?.easeTo({ bearing: 0 });
+  if (wasOn && currentMap()?.getBearing()) currentMap()?.easeTo({ bearing: 0 });
 }
 
 positionListeners.add(followFix);

@@ -45,8 +45,8 @@ export const gps = moduleState(() => ({
 export const positionListeners = createListeners<[fix: PositionFix, isFirst: boolean]>('own-position');
 /** Told of an estimate in `gps.estimate`. The user's position stays unknown. */
 export const estimateListeners = createListeners<[fix: PositionFix]>('position-estimate');
-/** Told when GPS went off: whatever follows the user ends. */
-export const gpsOffListeners = createListeners('gps-off');
+/** Told when GPS went off, or a receiver whose positions were shown without it: whatever follows the user ends. */
+export const gpsOffListeners = createListeners<[wasOn: boolean]>('gps-off');
 /** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
 export const gpsChangeListeners = createListeners('gps-change');
 

@@ -233,8 +233,9 @@ async function explainSilence(start: Start): Promise<void> {
 
 export function turnGpsOff(): void {
   endStart();
+  const wasOn = gps.gpsMode !== 'off';
   Object.assign(gps, { gpsMode: 'off', locationWatch: null, ownPosition: null, accuracy: null, estimate: null });
-  gpsOffListeners.tell();
+  gpsOffListeners.tell(wasOn);
   Object.assign(gps, { isFollowing: false, isHeadingUp: false, isHardLocked: false });
   clearOwnSyncPosition();
   updateSyncGpsNotice();
