@@ -7,6 +7,7 @@ import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions } from '../../ui/page-actions';
 import { gps } from '../position/gps-state';
+import { receiveFix } from '../position/own-position';
 import { turnGpsOff } from '../position/position-watch';
 import { showFindYourMapPrompt } from './find-your-map';
 import './follow-modes';
@@ -28,6 +29,12 @@ test('the prompt is there once, and goes with what was chosen', async () => {
   expect(document.querySelectorAll('#locPrompt')).toHaveLength(1);
   press('lpSearch');
   expect(toggleSearch).toHaveBeenCalledOnce();
+  await eventually(() => expect(document.getElementById('locPrompt')).toBeNull());
+});
+
+test('who is found through the locate button needs the prompt no longer', async () => {
+  showFindYourMapPrompt();
+  receiveFix(fixAt(46.6, 8.1), 'watch');
   await eventually(() => expect(document.getElementById('locPrompt')).toBeNull());
 });
 

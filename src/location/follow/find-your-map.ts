@@ -3,6 +3,7 @@ import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
+import { positionListeners } from '../position/gps-state';
 import { locateMe } from './locate-me';
 import './find-your-map.css';
 
@@ -15,10 +16,12 @@ export function showFindYourMapPrompt(): void {
   if (document.getElementById('locPrompt')) return;
   const prompt = Object.assign(document.createElement('section'), { id: 'locPrompt' });
   const close = (): void => {
+    stopListening();
     prompt.classList.remove('open');
     prompt.inert = true;
     setTimeout(() => prompt.remove(), closingTime);
   };
+  const stopListening = positionListeners.add(close); // the locate button leads there, too
   const closeAnd = (act: () => unknown) => () => {
     close();
     void attempt('find-your-map', act);
