@@ -2,7 +2,7 @@
 import './dialogs.css';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
-import { draw, html, icon, nothing, type TemplateResult } from './markup';
+import { draw, html, icon, layerIcon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
 
 type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop' | 'appDiagOverlay' | 'locDiagOverlay' | 'averageBackdrop';
@@ -138,7 +138,7 @@ export function showChooser<Value>(question: {
   return openDialogBox<Value | null>('qChooserBackdrop', null, (close) => {
     const button = (option: Choice<Value>) => html`
       <button type="button" class="q-dlg-btn q-choice" @click=${() => close(option.value)}>
-        ${option.icon ? icon(option.icon, 16) : nothing}<span>${option.label}</span>
+        ${option.icon ? layerIcon(option.icon, 16) : nothing}<span>${option.label}</span>
       </button>
     `;
     return html`

@@ -12,15 +12,27 @@ export type ElevationPicture = { picture: ArrayBuffer; ground: Ground };
 const patience = 4000; // ms
 const restAfterFailure = 30_000; // ms
 
-const state = moduleState(() => ({ saved: null as SavedElevation | null, serviceRestsUntil: 0 }));
+const state = moduleState(() => ({
+  saved: null as SavedElevation | null,
+  choosing: null as Promise<void> | null,
+  serviceRestsUntil: 0,
+}));
 
+/** Once for all tiles that ask at the same time. */
 async function chooseSaved(): Promise<SavedElevation | null> {
+  state.choosing ??= openBest().finally(() => {
+    state.choosing = null;
+  });
+  await state.choosing;
+  return state.saved;
+}
+
+async function openBest(): Promise<void> {
   try {
     state.saved = await openSavedElevation(state.saved);
   } catch (error) {
     recordError(error, 'computed-dem-archive'); // what was open still serves
   }
-  return state.saved;
 }
 
 /** Chooses the saved elevation for the view. False when there is none, and no network either. */
@@ -35,11 +47,11 @@ function covers({ record }: SavedElevation, { z, x, y }: TileAddress): boolean {
   return x >= x0 && x <= x1 && y >= y0 && y <= y1;
 }
 
-/** The view may have moved on to the area of another archive since the last choice. */
+/** Since the last choice, the view may have moved on to another archive's area, or the user may have saved this one. */
 async function savedFor(tile: TileAddress): Promise<SavedElevation | null> {
-  if (!state.saved || covers(state.saved, tile)) return state.saved;
-  const other = await chooseSaved();
-  return other && covers(other, tile) ? other : null;
+  if (state.saved && covers(state.saved, tile)) return state.saved;
+  const best = await chooseSaved();
+  return best && covers(best, tile) ? best : null;
 }
 
 /**

@@ -80,6 +80,15 @@ test('without a network the shading is made of saved elevation, and refused when
   expect((await colorOf('angle')).color).toEqual(close(yellow));
 });
 
+test('elevation that was saved while the shading was on serves it when the network is gone', async () => {
+  serveSlope(32);
+  await toggleSlopeAngle(true);
+  await saveElevation(slopeOf(28), { ...area, size: 512 });
+  goOffline();
+  answerRequests(() => Promise.reject(new TypeError('Failed to fetch')));
+  expect((await colorOf('angle')).color).toEqual(close(yellow));
+});
+
 test('a picture that is none counts as no tile', async () => {
   answerRequests(() => ({ please: 'log in' }));
   await toggleSlopeAngle(true);

@@ -1,6 +1,7 @@
 /** Answers the map's requests for shading tiles: `quarl-slope://`, a mode, and the tile's zoom, column and row. */
 import { type AddProtocolAction, addProtocol } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
+import { recordError } from '../../core/error-log';
 import { sunPosition } from '../../core/geo/sun';
 import { moduleState } from '../../core/module-state';
 import { settings, type TerrainBandSpec } from '../../core/settings/settings';
@@ -58,7 +59,10 @@ export async function computeSlopeTile(
   };
   for await (const { picture, ground } of findElevation(tile, signal, noteFailure)) {
     const png = await shadeTile(signal, picture, ground, shading);
-    if (!png) continue;
+    if (!png) {
+      recordError('an elevation tile is no square picture', 'slope-tiles', 'warn');
+      continue;
+    }
     if (isFinal) kept.set(key, png);
     if (kept.size > maxKept) kept.delete([...kept.keys()][0]);
     return { png, isFinal };
