@@ -13,11 +13,6 @@ export const loadSavedMaps = hook(nothingLater);
 export const installPrintEntryPoints = hook(nothing);
 export const sweepNativeStorage = hook(async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
 
-// Overlays and conditions
-export const loadCustomSources = hook(nothing);
-export const renderCustomSources = hook(nothing);
-export const restoreCustomSources = hook(nothing);
-
 // Account
 export const initAccount = hook(nothingLater);
 export const startFeedbackQueueFlush = hook(nothing);

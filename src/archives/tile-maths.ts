@@ -82,6 +82,7 @@ export const fillTileUrl = (template: string, { z, x, y }: TileAddress): string 
     .replace('{z}', String(z))
     .replace('{x}', String(x))
     .replace('{y}', String(y))
+    .replace('{-y}', String(2 ** z - 1 - y))
     .replace('{s}', 'abc'[(x + y) % 3])
     .replace('{r}', '')
     .replace('{bbox-epsg-3857}', () => {

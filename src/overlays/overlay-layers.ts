@@ -68,5 +68,5 @@ function makeImageLayer(key: string, overlay: ImageOverlay): TileLayer {
 
 overlayName.connect((key) => {
   const label = overlayTable.get(key)?.label;
-  return label && translateText(label);
+  return label ? translateText(label) : overlayLayers.get(key)?._name;
 });

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test';
-import { openApp } from './steps';
+import { answerWithTile, openApp, redTile } from './steps';
 
 test.use({ viewport: { width: 390, height: 844 } });
 
@@ -28,4 +28,37 @@ test('overlays lie on the map as they are listed, and are there again after a re
   await page.locator('#btnLayers').click();
   await expect(listed(page)).toHaveText(['UTM / MGRS grid', 'OpenSeaMap', 'Ski pistes']);
   await expect(page.getByRole('group', { name: 'OpenSeaMap' })).toContainText('30%');
+});
+
+test('a map service of the user’s own is over the map again after a reload, and an earthquake can be read', async ({
+  page,
+  context,
+}) => {
+  await context.route('https://maps.county.example/**', (route) => answerWithTile(route, redTile));
+  const quake = { type: 'Feature', properties: { mag: 5.2 }, geometry: { type: 'Point', coordinates: [-98, 40] } };
+  await context.route('https://earthquake.usgs.gov/**', (route) =>
+    route.fulfill({
+      json: { type: 'FeatureCollection', features: [quake] },
+      headers: { 'Access-Control-Allow-Origin': '*' },
+    }),
+  );
+  await openApp(page);
+  await page.locator('#btnLayers').click();
+  await page.getByText('Advanced sources').click();
+  await page.getByRole('button', { name: 'Add WMS / WMTS source' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Add WMS/WMTS Source' });
+  await dialog.getByLabel('Name', { exact: true }).fill('County parcels');
+  await dialog.getByLabel('Service URL').fill('maps.county.example/wms');
+  await dialog.getByRole('button', { name: 'Add Source' }).click();
+  await expect(listed(page)).toHaveText(['County parcels']);
+  await page.getByRole('switch', { name: /^Earthquakes/ }).click();
+  await expect(listed(page)).toHaveText([/^Earthquakes/, 'County parcels']);
+
+  await openApp(page);
+  await expect.poll(() => drawn(page)).toMatch(/^gl-ov-custom:cs_\w+,gl-ov-earthquakes-fill/);
+  await page.evaluate('_quarlMap.jumpTo({ center: [-98, 40], zoom: 6 })');
+  const rendered = "_quarlMap.queryRenderedFeatures({ layers: ['gl-ov-earthquakes-pt'] }).length";
+  await expect.poll(() => page.evaluate(rendered)).toBe(1);
+  await page.locator('#map3d').click({ position: { x: 195, y: 422 } });
+  await expect(page.locator('.maplibregl-popup')).toContainText('5.2');
 });

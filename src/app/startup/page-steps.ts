@@ -1,17 +1,13 @@
 import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
+import { readLocalText } from '../../core/storage/local-text';
+import { customSourcesKey } from '../../overlays/sources/custom-source';
 import { renderCenterReadout } from '../../shell/center-readout';
 import { hydrateIcons } from '../../ui/icons';
+import { pageAction } from '../../ui/page-actions';
 import { applySettings } from '../apply-settings';
-import {
-  installPrintEntryPoints,
-  loadCustomSources,
-  renderCustomSources,
-  restoreCustomSources,
-  startAutoErrorReports,
-  startFeedbackQueueFlush,
-} from '../start-hooks';
+import { installPrintEntryPoints, startAutoErrorReports, startFeedbackQueueFlush } from '../start-hooks';
 
 export function connectPage(): void {
   installPrintEntryPoints();
@@ -20,12 +16,13 @@ export function connectPage(): void {
   hydrateIcons();
 }
 
-export async function applyStoredState(): Promise<void> {
+const restoreCustomSources = pageAction('restoreCustomSources');
+
+export function applyStoredState(): void {
   timeBootPhaseSync('applySettings', applySettings);
   renderCenterReadout();
-  loadCustomSources();
-  renderCustomSources();
-  await timeBootPhase('restoreCustomSources', restoreCustomSources);
+  // Who has map sources of their own sees them from the start.
+  if (readLocalText(customSourcesKey)) void timeBootPhase('restoreCustomSources', restoreCustomSources);
 }
 
 /** On the first run the permissions are asked for after the welcome. */

@@ -4,6 +4,7 @@
  */
 import type { FeatureCollection, GeoJSON } from 'geojson';
 import type { LayerSpecification } from 'maplibre-gl';
+import type { OverlayStateEntry } from '../../core/settings/settings';
 import type { MapView } from '../map-view';
 
 export type TileLayerOptions = {
@@ -53,6 +54,10 @@ export type GeoJsonOverlayOptions = {
 
 type LayerObject<Options extends { opacity: number }> = {
   options: Options;
+  /** Of an overlay that the user has named. */
+  _name?: string;
+  /** For an overlay whose switch and opacity are kept elsewhere than in the settings. */
+  _keepState?: (change: OverlayStateEntry) => void;
   _visible: boolean;
   _onMap: boolean;
   /** Runs each time the layer is put on the map. */

@@ -49,7 +49,11 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   }
   if (options._isArchiveOverlay && url) return drawRaster(id, options, { url });
   if (!/\{z\}|\{bbox-epsg-3857\}/.test(url)) return undefined;
-  return drawRaster(id, options, { tiles: expandSubdomains(overlayTileTemplate(layer)) });
+  const template = overlayTileTemplate(layer);
+  return drawRaster(id, options, {
+    tiles: expandSubdomains(template.replace('{-y}', '{y}')),
+    ...(template.includes('{-y}') && { scheme: 'tms' as const }), // rows are counted from the south
+  });
 }
 
 /** The address of an overlay's tiles, with the hour where the layer has one. */
@@ -65,7 +69,7 @@ export function expandSubdomains(template: string): string[] {
 const drawRaster = (
   id: string,
   { minZoom, maxNativeZoom, maxZoom }: Partial<TileLayer['options']>,
-  address: Pick<RasterSourceSpecification, 'tiles' | 'url' | 'tileSize'>,
+  address: Pick<RasterSourceSpecification, 'tiles' | 'url' | 'tileSize' | 'scheme'>,
 ): OverlayDrawing => ({
   sourceId: id,
   source: {

@@ -39,7 +39,9 @@ export function setOverlayOpacity(key: string, percent: unknown): void {
 }
 
 function changeState(key: string, change: OverlayStateEntry): void {
-  settings.overlayState[key] = { ...settings.overlayState[key], ...change };
+  const keepState = overlayLayers.get(key)?._keepState;
+  if (keepState) keepState(change);
+  else settings.overlayState[key] = { ...settings.overlayState[key], ...change };
 }
 
 /** On top of the others, unless it has its place. For overlays whose switch is kept elsewhere. */

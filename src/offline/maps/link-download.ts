@@ -2,6 +2,7 @@
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
+import { insecureLinkNotice } from '../../core/insecure-links';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
 import type { Work } from './archive-work';
@@ -52,10 +53,8 @@ async function connect(url: string, signal: AbortSignal): Promise<Response> {
   try {
     return await fetch(url, { signal, cache: 'no-store', credentials: 'omit' });
   } catch (error) {
-    const isInsecure = /^http:/i.test(url) && new URL(url).origin !== location.origin;
-    if (!isInsecure || signal.aborted) throw error;
-    // The page's policy stops such requests, and the browser doesn't say so.
-    throw new Error(translateText('the app loads from secure addresses only, so try the link with https://'));
+    const notice = insecureLinkNotice(url);
+    throw notice && !signal.aborted ? new Error(notice) : error;
   }
 }
 

@@ -8,7 +8,7 @@ import { showArchiveOverlay, showBasemapOverlay } from './map-overlays';
 type OverlayKind = {
   /** Fails when it can't be shown. */
   show(key: string): unknown;
-  hide?(): unknown;
+  hide?(key: string): unknown;
   /** Whether this app has it. */
   exists?(): boolean;
 };
@@ -19,10 +19,17 @@ function ownFeature(toggleName: string): OverlayKind {
   return { show: () => toggle(true), hide: () => toggle(false), exists: toggle.exists };
 }
 
+const toggleCustomSource = pageAction<[id: string, isOn: boolean]>('toggleCustomSource');
+const sourceId = (key: string): string => key.slice('custom:'.length);
+
 /** By the key, or by what stands before its colon. */
 const kinds = new Map<string, OverlayKind>([
   ['base', { show: showBasemapOverlay }],
   ['archive', { show: showArchiveOverlay }],
+  [
+    'custom',
+    { show: (key) => toggleCustomSource(sourceId(key), true), hide: (key) => toggleCustomSource(sourceId(key), false) },
+  ],
   ['slopeAngle', ownFeature('toggleSlopeAngle')],
   ['slopeAspect', ownFeature('toggleSlopeAspect')],
   ['sunShade', ownFeature('toggleSunShade')],
@@ -43,7 +50,7 @@ export async function showOverlay(key: string): Promise<void> {
 
 export function stackToggleOff(key: string): void {
   const hide = findKind(key)?.hide;
-  if (hide) void hide();
+  if (hide) void hide(key);
   else if (isOverlayOnMap(key)) switchOverlay(key, false);
 }
 

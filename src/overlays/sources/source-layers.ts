@@ -1,0 +1,64 @@
+/** What the user's map sources are on the map: images of a map service, tiles, or the features of a WFS. */
+import type { Feature, FeatureCollection } from 'geojson';
+import { translateText } from '../../core/i18n/translation';
+import {
+  createGeoJsonOverlay,
+  createTileLayer,
+  type GeoJsonOverlay,
+  type TileLayer,
+} from '../../map/basemaps/layer-objects';
+import type { CustomSource } from './custom-source';
+
+type WmsSource = Extract<CustomSource, { kind: 'wms' }>;
+type WfsSource = Extract<CustomSource, { kind: 'wfs' }>;
+
+/** The whole feature type comes at once. */
+const timeLimit = 120_000; // ms
+
+const wfsColors = new Map([
+  ['red', '#ef4444'],
+  ['green', '#22c55e'],
+  ['orange', '#f97316'],
+]);
+const usualColor = '#2563eb';
+
+export function customSourceLayer({ id, url, opacity, service, layers, format }: WmsSource): TileLayer {
+  const options = { opacity: opacity / 100, maxZoom: 21 };
+  if (service === 'wmts') return createTileLayer(url, { ...options, maxNativeZoom: 19 });
+  return createTileLayer(`quarl-wms://${id}/{z}/{x}/{y}`, {
+    ...options,
+    _isWms: true,
+    _customId: id,
+    _wmsUrl: url,
+    _wmsLayers: layers,
+    _wmsFormat: format,
+  });
+}
+
+/** Fails when the service sends no features. */
+export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSource): Promise<GeoJsonOverlay> {
+  const query = `service=WFS&version=2.0.0&request=GetFeature&typeName=${encodeURIComponent(wfsType)}`;
+  const format = 'outputFormat=application/json&srsName=EPSG:4326';
+  const response = await fetch(`${url}${url.includes('?') ? '&' : '?'}${query}&${format}`, {
+    signal: AbortSignal.timeout(timeLimit),
+  });
+  if (!response.ok) throw new Error(`WFS ${response.status}`);
+  const color = wfsColors.get(wfsStyle) ?? usualColor;
+  const features = readFeatures(await response.text()).map((feature) => ({
+    ...feature,
+    properties: { ...feature.properties, stroke: color, fillColor: color, _popup: feature.properties ?? {} },
+  }));
+  return createGeoJsonOverlay({ opacity: opacity / 100 }).addData({ type: 'FeatureCollection', features });
+}
+
+function readFeatures(answer: string): Feature[] {
+  try {
+    const { features } = JSON.parse(answer) as FeatureCollection;
+    if (Array.isArray(features)) return features;
+  } catch {
+    // A service says in XML what it doesn't like about the request.
+  }
+  const report = new DOMParser().parseFromString(answer, 'text/xml');
+  const reason = report.getElementsByTagNameNS('*', 'ExceptionText')[0]?.textContent?.trim();
+  throw new Error(reason || translateText('the server sent no map features'));
+}
