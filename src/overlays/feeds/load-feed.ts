@@ -8,6 +8,7 @@ import { serviceUrl } from '../../map/basemaps/tile-urls';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
+import '../feature-popup'; // a tap on a feature asks for it
 import { overlayTable } from '../overlay-table';
 import type { FeedStyle, Properties } from './feed-styles';
 

@@ -7,6 +7,7 @@ import {
   type GeoJsonOverlay,
   type TileLayer,
 } from '../../map/basemaps/layer-objects';
+import '../feature-popup'; // a tap on a feature asks for it
 import type { CustomSource } from './custom-source';
 
 type WmsSource = Extract<CustomSource, { kind: 'wms' }>;

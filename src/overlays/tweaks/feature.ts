@@ -1,5 +1,4 @@
 /** The style tweaks in the Layers panel, and their legend. */
-import '../feature-popup';
 import { renderStyleTweakList } from './tweak-list';
 
 export { closeMapLegend, openMapLegend } from './legend-sheet';
