@@ -3,6 +3,7 @@ import { Map as RendererMap, setMaxParallelImageRequests } from 'maplibre-gl';
 import '../renderer/renderer-worker';
 import 'maplibre-gl/dist/maplibre-gl.css';
 import { type DeviceProfile, getDeviceProfile } from '../../core/device-profile';
+import { attempt } from '../../core/error-log';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import type { PointInput } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
@@ -13,7 +14,13 @@ import { isTerrainMode, maxPitchForTier } from '../camera/view-mode';
 import { mapMaxZoom } from '../camera/zoom-limits';
 import { installGestures } from '../input/map-gestures';
 import { installMapInput } from '../input/map-input';
-import { applyCircularScale, initDesktopShell, installMissingImageResolver, publishMap } from '../map-hooks';
+import {
+  applyCircularScale,
+  applyStyleTweaks,
+  initDesktopShell,
+  installMissingImageResolver,
+  publishMap,
+} from '../map-hooks';
 import { mapReady, markMapReady } from '../map-ready';
 import { currentMap, type MapView, setCurrentMap } from '../map-view';
 import { applyNightShade } from '../overlays/night-shade';
@@ -49,6 +56,8 @@ export function createMapView(centre: PointInput, zoom = 4): void {
   setTimeout(() => map === currentMap() && map.invalidateSize(), 60);
   map.addControl(scaleControl, 'bottom-left');
   map.on('style.load', () => applyNightShade(map));
+  // Before the first tiles, which would otherwise be read and drawn twice
+  map.once('style.load', () => void attempt('style tweaks', applyStyleTweaks));
   completeWhenReady(map);
   installMapInput(map);
   if (isDesktopLayout()) void initDesktopShell(); // a phone can do without until the page is idle

@@ -1,10 +1,12 @@
 import { onLocaleChange } from '../../core/i18n/translation';
 import * as hooks from '../../map/map-hooks';
 import { renderMapLegend } from '../../terrain/shading/map-legend';
+import { renderStyleTweakList } from '../tweaks/tweak-list';
 import { drawActiveLayers } from './active-layers';
 import { drawOverlaySwitches } from './overlay-switches';
 
 export function refreshLayersPanel(): void {
+  renderStyleTweakList();
   drawOverlaySwitches();
   hooks.redrawBaseLayerStack();
   renderMapLegend();

@@ -1,6 +1,6 @@
 /** The sheet that explains what the style tweaks draw. */
 import { markForTranslation, translateText } from '../../core/i18n/translation';
-import { draw, html, nothing, type TemplateResult } from '../../ui/markup';
+import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { type StyleTweakEntry, type StyleTweakLegendRow, styleTweakGroups } from './catalogue';
 import { isStyleTweakActive } from './tweak-choice';
@@ -14,7 +14,7 @@ const swatch = (kind: string, first: string, second: string | null, content: unk
   >
 `;
 
-const noteSign = (): TemplateResult => html`<span aria-hidden="true">ⓘ</span>`;
+const noteSign = (): TemplateResult => icon('info', 16);
 
 const legendSwatches: Record<StyleTweakLegendRow[0], Swatch> = {
   line: (first, second) => swatch('line', first, second),

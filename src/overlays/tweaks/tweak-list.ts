@@ -1,6 +1,6 @@
 /** The switches of the style tweaks in the Layers panel. */
 import { attempt } from '../../core/error-log';
-import { onLocaleChange, translateText } from '../../core/i18n/translation';
+import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { isCatalogLayerHidden } from '../../map/basemaps/base-select';
@@ -84,7 +84,6 @@ function showChange(): void {
   applyStyleTweaks();
 }
 
-onLocaleChange(renderStyleTweakList);
 hooks.styleTweakGroups.connect(listMenuGroups);
 hooks.isStyleTweakActive.connect(isStyleTweakActive);
 hooks.toggleStyleTweak.connect(toggleStyleTweak);
