@@ -21,8 +21,8 @@ export default defineConfig({
           groups: [
             { name: 'maplibre', test: /maplibre-gl/ },
             { name: 'first-view', tags: ['$initial'] },
-            // What several features share comes in one file. Several would import each other, and none could start.
-            { name: 'shared', minShareCount: 2 },
+            // What the same features share comes in one file. Merged any further, files import each other and can't start.
+            { name: 'shared', minShareCount: 2, entriesAware: true },
           ],
         },
       },
