@@ -3,6 +3,7 @@
  * that changes it: `setDistUnit` for `distUnit`. What can be chosen is in `core/settings/setting-choices.ts`.
  */
 import { translateText } from '../core/i18n/translation';
+import { isOnline } from '../core/network';
 import type { SettingWithChoices } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
@@ -66,6 +67,7 @@ export const settingsTable: Record<TableSetting, SettingRow> = rows;
 function redrawDistances(): void {
   refreshGpsOverlays();
   scaleControl.update();
+  if (isOnline()) loadedAction('refreshWeather')(); // the wind and the temperature have their units from it
 }
 
 function redrawElevations(): void {

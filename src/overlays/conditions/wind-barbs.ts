@@ -46,6 +46,7 @@ export function paintWindBarb(speed: number, isCalm: boolean, color: string, sca
   if (!pen) return undefined;
   pen.scale(scale, scale);
   Object.assign(pen, { strokeStyle: color, fillStyle: color, lineWidth: 2, lineCap: 'round' });
+  Object.assign(pen, { shadowColor: '#000', shadowBlur: 1.5 * scale }); // stands out on light maps too
   if (isCalm) {
     pen.beginPath();
     pen.arc(middle, middle, 4.5, 0, 2 * Math.PI);

@@ -13,7 +13,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { createDrawnOverlay } from '../../map/overlays/drawn-overlay';
 import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
 import { showToast } from '../../ui/toasts';
-import { regularFont, softHaloPaint } from '../tweaks/palette';
+import { poiLabelPaint, regularFont } from '../tweaks/palette';
 import { paintWindBarb } from './wind-barbs';
 import { type WindPoints, windPointsFromJson, windQueryUrl, windSampleGrid } from './wind-points';
 
@@ -81,7 +81,8 @@ const windLayers = (opacity: number): DrawingLayer[] => [
       'text-size': 10,
       'text-offset': [0, 1.5],
     },
-    paint: { ...softHaloPaint(['get', 'color']), 'text-opacity': opacity },
+    // The colours are light: on most maps only a dark edge makes them readable.
+    paint: { ...poiLabelPaint, 'text-color': ['get', 'color'], 'text-opacity': opacity },
   },
 ];
 

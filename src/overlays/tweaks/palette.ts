@@ -35,7 +35,7 @@ export const roadClassPalette: Record<RoadClass, { ink: string; edge: string; op
   service: { ink: '#b0b0b0', edge: greyEdge, opacity: 0.65, label: '#000000' },
 };
 
-const labelPaint = (color: LabelPaint['text-color'], halo: string, width: number, blur: number): LabelPaint => ({
+const labelPaint = (color: string, halo: string, width: number, blur: number): LabelPaint => ({
   'text-color': color,
   'text-halo-color': halo,
   'text-halo-width': width,
@@ -44,8 +44,7 @@ const labelPaint = (color: LabelPaint['text-color'], halo: string, width: number
 
 export const roadLabelPaint = (road: RoadClass): LabelPaint =>
   labelPaint(roadClassPalette[road].label, '#e0e0e0', 1.1, 0.4);
-export const softHaloPaint = (color: LabelPaint['text-color']): LabelPaint =>
-  labelPaint(color, 'rgba(255,255,255,0.45)', 0.8, 1);
+export const softHaloPaint = (color: string): LabelPaint => labelPaint(color, 'rgba(255,255,255,0.45)', 0.8, 1);
 export const trailLabelPaint = labelPaint('#000000', '#ffffff', 1.1, 0.3);
 export const poiLabelPaint = labelPaint('#f2f2f2', '#2a2a2a', 1.2, 0);
 export const borderLabelPaint = labelPaint('#f2f2f2', '#2a2a2a', 1.4, 0);
