@@ -121,6 +121,14 @@ const stylesNeedingBox = (styles: readonly OverpassStyleKey[], box: string): Ove
     return !boxes.has(box) && ![...boxes].some((gathered) => boxContains(gathered, box));
   });
 
+/** Whether the servers were asked for all that is in the view, also where they had no points. */
+export function isViewGathered(style: OverpassStyleKey): boolean {
+  const view = getViewBounds();
+  return (
+    !view || gatherCellsForView(view).cells.every((cell) => stylesNeedingBox([style], cell.join(',')).length === 0)
+  );
+}
+
 async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): Promise<GatherCell[]> {
   const missing: GatherCell[] = [];
   let pause = pass.pause;

@@ -2,6 +2,7 @@
  * Draws the styles of points: from the archive of points where this deployment has one, else from what was gathered or
  * imported.
  */
+import { attempt } from '../../core/error-log';
 import { host } from '../../core/host';
 import { moduleState } from '../../core/module-state';
 import { services } from '../../core/services';
@@ -9,16 +10,23 @@ import { applyStyleTweaks } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { renderStyleTweakList } from '../../map/picker/stack-hooks';
 import { openPoiArchive } from '../../offline/downloads/poi-archive';
+import { isStyleTweakActive } from '../tweaks/tweak-choice';
 import { addTweakLayers, removeTweakLayers } from '../tweaks/tweak-layers';
-import { gatherPoiRegion } from './gather';
+import { gatherPoiRegion, isViewGathered } from './gather';
 import { isOverpassStyle, type OverpassStyleKey, overpassStyles } from './overpass-styles';
-import { getOverpassStore, loadOverpassStores } from './poi-store';
-import { overpassSource, poiFeaturesForView, refreshOverpassSources, showOverpassStyles } from './poi-view';
+import { loadOverpassStores } from './poi-store';
+import {
+  featuresNear,
+  overpassSource,
+  poiFeaturesForView,
+  refreshOverpassSources,
+  showOverpassStyles,
+} from './poi-view';
 
 const archiveSource = 'ql-pois-pmt';
 const attribution = '© OpenStreetMap contributors';
 
-const state = moduleState(() => ({ archiveUrl: null as string | null }));
+const state = moduleState(() => ({ archiveUrl: null as string | null, gathering: Promise.resolve() }));
 
 export const hasPoiArchive = (): boolean => state.archiveUrl !== null;
 
@@ -65,9 +73,18 @@ function addStoreLayers(style: OverpassStyleKey): void {
   addTweakLayers(style, overpassStyles[style].layers(source));
 }
 
-/** For a style that the user has just turned on: without any points it would show nothing. */
-export async function gatherFirstPoints(style: string): Promise<void> {
-  if (hasPoiArchive() || !isOverpassStyle(style)) return;
+/**
+ * For a style that the user has just turned on: without any points here it would show nothing. A style that is turned on
+ * while another is being gathered has its turn after that.
+ */
+export function gatherFirstPoints(style: string): Promise<void> {
+  if (hasPoiArchive() || !isOverpassStyle(style)) return Promise.resolve();
+  state.gathering = state.gathering.then(() => attempt('gather-first-points', () => gatherMissing(style)));
+  return state.gathering;
+}
+
+async function gatherMissing(style: OverpassStyleKey): Promise<void> {
   await loadOverpassStores([style]);
-  if (getOverpassStore(style).features.size === 0) await gatherPoiRegion();
+  const isMissing = featuresNear(style).length === 0 && !isViewGathered(style);
+  if (isMissing && isStyleTweakActive(style)) await gatherPoiRegion();
 }

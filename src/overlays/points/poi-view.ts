@@ -32,20 +32,20 @@ function paddedViewBounds(): ArchiveBounds | null {
 /** Beyond the date line the map shows the world again. */
 const worldCopies = [0, 360, -360];
 
-function featuresNear(style: OverpassStyleKey): Iterable<PoiFeature> {
+export function featuresNear(style: OverpassStyleKey): PoiFeature[] {
   const { features, grid } = getOverpassStore(style);
   const view = paddedViewBounds();
-  if (!view) return features.values();
+  if (!view) return [...features.values()];
   const found = worldCopies
     .map((shift) => ({ ...view, minLon: view.minLon + shift, maxLon: view.maxLon + shift }))
     .filter(({ minLon, maxLon }) => minLon <= 180 && maxLon >= -180)
     .map((box) => findInGrid(grid, box));
-  return found.length === 1 ? found[0] : new Set(found.flatMap((part) => [...part]));
+  return [...new Set(found.flatMap((part) => [...part]))];
 }
 
 export function poiFeaturesForView(style: OverpassStyleKey): FeatureCollection {
   const isNear = (currentMap()?.getZoom() ?? 0) >= minZoom;
-  return { type: 'FeatureCollection', features: isNear ? [...featuresNear(style)] : [] };
+  return { type: 'FeatureCollection', features: isNear ? featuresNear(style) : [] };
 }
 
 export function refreshOverpassSource(style: OverpassStyleKey): void {

@@ -16,7 +16,7 @@ import { styleTweakKeys } from '../tweaks/tweak-choice';
 import { exportPoiData, gatherPoiRegion, importPoiData } from './feature';
 import { type OverpassStyleKey, overpassStyles, type PoiFeature } from './overpass-styles';
 import { writePoiFile } from './poi-file';
-import { initPoiTiles } from './poi-layers';
+import { gatherFirstPoints, initPoiTiles } from './poi-layers';
 import {
   addPoiFeatures,
   getOverpassStore,
@@ -126,7 +126,13 @@ async function gatherWith(...answers: (number | (() => void))[]) {
   settings.styleTweaks = ['peaks', 'contours'];
   services.overpassServers = ['https://overpass.test/'];
   const boxes: string[] = [];
-  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const pauses: number[] = [];
+  const { setTimeout: startTimer } = globalThis;
+  const noteTimer = (run: () => void, delay = 0) => {
+    if (delay > 1900 && delay < 5000) pauses.push(delay); // the map has timers of its own, which are shorter
+    return startTimer(run, delay);
+  };
+  globalThis.setTimeout = Object.assign(noteTimer, startTimer); // until the clock is real again
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
     if (url !== services.overpassServers[0]) return Response.error();
     const box = decodeURIComponent(String(body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
@@ -142,8 +148,6 @@ async function gatherWith(...answers: (number | (() => void))[]) {
   const question = await answerDialog('Gather');
   const result = await answerDialog('OK');
   await gathering;
-  // The map has timers of its own, which are shorter.
-  const pauses = timers.mock.calls.map(([, delay]) => delay ?? 0).filter((delay) => delay > 1900 && delay < 5000);
   return { boxes, pauses, question, result };
 }
 
@@ -172,6 +176,18 @@ test('busy servers get longer pauses, and a second pass for what they left', asy
   expect(pauses).toEqual([1980, 3564, 3564, 2851, 3000, 2500, 2500, 2500]);
   expect(boxes.slice(4)).toEqual(boxes.slice(0, 3));
   expect(result).toContain('Gathered 4 new POIs across this region. All saved');
+});
+
+test('a style that is turned on where it has no points is gathered, one after the other', async () => {
+  (await showSmallMap()).jumpTo({ center: [8.1, 46.5], zoom: 12 });
+  settings.styleTweaks = ['peaks', 'caves'];
+  services.overpassServers = ['https://overpass.test/'];
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ elements: [] }));
+  const gathering = [gatherFirstPoints('peaks'), gatherFirstPoints('caves'), gatherFirstPoints('buildings')];
+  await answerDialog('Gather', 'for: peaks, caves.');
+  await answerDialog('OK', 'Gathered 0 new POIs');
+  await Promise.all(gathering); // the caves were asked for as well
+  expect(asked.mock.calls.filter(([url]) => url === 'https://overpass.test/')).toHaveLength(1);
 });
 
 // The file

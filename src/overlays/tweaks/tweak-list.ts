@@ -1,5 +1,4 @@
 /** The switches of the style tweaks in the Layers panel. */
-import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
@@ -70,7 +69,7 @@ export function toggleStyleTweak(key: string): void {
   settings.styleTweaks = [...others(settings.styleTweaks), ...(turnsOn ? [key] : [])];
   settings.styleTweaksOff = [...others(settings.styleTweaksOff), ...(turnsOn ? [] : [key])];
   showChange();
-  if (turnsOn) void attempt('gather-first-points', () => gatherFirstPoints(key));
+  if (turnsOn) void gatherFirstPoints(key);
 }
 
 export function setContourInterval(value: unknown): void {
