@@ -1012,6 +1012,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "⚠ Not saved",
   "Not set",
   "Notes",
+  "Nothing in this map could be read",
   "Nothing matches “{query}”.",
   "Nothing needed changing",
   "Nothing to export yet — turn on a Places & Labels style (peaks, parking, trailheads…) and browse the map to collect POIs first.",

@@ -109,6 +109,10 @@ export function createMapObject(record: NewMapObject): MapObject {
 export const addToFolder = (record: NewMapObject): MapObject =>
   addRecord({ ...record, folderId: record.folderId || folderIdByName(kindOf(record.type).folder) });
 
+/** Null is the user's choice of no folder; records without the field are older than folders. */
+export const addSavedItem = (record: NewMapObject): MapObject =>
+  record.folderId === null ? addRecord(record) : addToFolder(record);
+
 /** As `addToFolder`, but the item stays in no folder when it names none. */
 export function addRecord(record: NewMapObject): MapObject {
   const now = Date.now();

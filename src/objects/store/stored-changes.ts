@@ -8,8 +8,7 @@ import { isSameId, type MapFolder, type MapObject, type ObjectId } from './map-o
 import { pickFields } from './object-fields';
 import { kindOf } from './object-kinds';
 import {
-  addRecord,
-  addToFolder,
+  addSavedItem,
   folderIdByName,
   mapObjects,
   objectFolders,
@@ -95,8 +94,7 @@ function mergeFolders(known: readonly MapFolder[], stored: readonly MapFolder[])
 /** One damaged record doesn't keep the others from the map. */
 function addStored(record: MapObject, damaged: unknown[]): MapObject[] {
   try {
-    // Null is the user's choice of no folder; records without the field are older than folders.
-    return [record.folderId === null ? addRecord(record) : addToFolder(record)];
+    return [addSavedItem(record)];
   } catch (error) {
     recordError(error, 'load-map-item', 'warn');
     damaged.push(record);

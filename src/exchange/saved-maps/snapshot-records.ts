@@ -1,0 +1,124 @@
+/**
+ * Reads the records of a snapshot, which can come from a stranger's file: the known fields alone, each only if it is what
+ * it should be. Nothing is shortened, since the user's own maps are read the same way.
+ */
+import type { LatLng } from '../../core/geo/lat-lng';
+import {
+  assignmentFieldKeys,
+  clueFieldKeys,
+  type MapFolder,
+  type NewMapObject,
+  type ObjectId,
+  type SearchPeriod,
+} from '../../objects/store/map-object';
+import { isPhotoDataUrl } from '../../objects/store/photo';
+
+type Outside = Record<string, unknown>;
+/** Undefined for what isn't usable; null where the user has chosen to have nothing. */
+type Reader = (value: unknown) => unknown;
+
+export const isRecord = (value: unknown): value is Outside =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+const readNumber = (value: unknown): number | undefined => {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+};
+const readText = (value: unknown): string | undefined =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
+const readFlag = (value: unknown): boolean => value !== false;
+const textLike =
+  (pattern: RegExp): Reader =>
+  (value) =>
+    pattern.test(readText(value) ?? '') ? value : undefined;
+const readId = textLike(/^[\w:.-]{1,64}$/) as (value: unknown) => ObjectId | undefined;
+const readColor: Reader = (value) => (CSS.supports('color', readText(value) ?? '') ? value : undefined);
+
+/** A missing latitude must not become a place on the equator. */
+export function readPoint(value: unknown): LatLng | undefined {
+  const [lat, lng] = Array.isArray(value) ? value : isRecord(value) ? [value.lat, value.lng] : [];
+  const point = { lat: readNumber(lat), lng: readNumber(lng) };
+  const isPlace = point.lat !== undefined && point.lng !== undefined && Math.abs(point.lat) <= 90;
+  return isPlace ? (point as LatLng) : undefined;
+}
+
+const readPoints: Reader = (value) => {
+  const points = asList(value).flatMap((point) => readPoint(point) ?? []);
+  return points.length > 0 ? points : undefined;
+};
+
+const readBlock =
+  (keys: readonly string[]): Reader =>
+  (value) =>
+    isRecord(value)
+      ? Object.fromEntries(keys.filter((key) => readText(value[key]) !== undefined).map((key) => [key, value[key]]))
+      : undefined;
+
+const itemReaders: [field: keyof NewMapObject, read: Reader][] = [
+  ['id', readId],
+  ['name', readText],
+  ['desc', readText],
+  ['color', readColor],
+  ['visible', readFlag],
+  ['sar', readBlock(assignmentFieldKeys)],
+  ['clue', readBlock(clueFieldKeys)],
+  ['pinIcon', readId],
+  ['bearing', textLike(/^\s*-?[\d.]+\s*$/)],
+  ['customRadii', (value) => asList(value).flatMap((radius) => readNumber(radius) ?? [])],
+  ['latlng', readPoint],
+  ['latlngs', readPoints],
+  ['folderId', readId],
+  ['takUid', readText],
+  ['takType', readId],
+  ['photo', (value) => (isPhotoDataUrl(value) ? value : undefined)],
+  ...(
+    [
+      'iconSize',
+      'createdAt',
+      'updatedAt',
+      'startedAt',
+      'endedAt',
+      'fillOpacity',
+      'rings',
+      'spacing',
+      'thickness',
+      'b1',
+      'b2',
+      'outer',
+      'inner',
+      'radius',
+    ] as const
+  ).map((field): [typeof field, Reader] => [field, readNumber]),
+];
+
+/** Undefined for what has no place on the map. */
+export function readItem(record: unknown): NewMapObject | undefined {
+  if (!isRecord(record)) return undefined;
+  const fields = itemReaders.flatMap(([field, read]) => {
+    const value = record[field] === null ? null : record[field] === undefined ? undefined : read(record[field]);
+    return value === undefined ? [] : [[field, value]];
+  });
+  const item: NewMapObject = { ...Object.fromEntries(fields), type: String(readId(record.type) ?? 'marker') };
+  return item.latlng || item.latlngs ? item : undefined;
+}
+
+export const readFolders = (list: unknown): MapFolder[] =>
+  asList(list).flatMap((folder) => {
+    const id = isRecord(folder) && readId(folder.id);
+    return id ? { id, name: readText(folder.name) ?? '', visible: readFlag(folder.visible) } : [];
+  });
+
+export const readPeriods = (list: unknown): SearchPeriod[] =>
+  asList(list).flatMap((period) => {
+    const id = isRecord(period) && readId(period.id);
+    if (!id) return [];
+    return {
+      id,
+      name: readText(period.name) ?? '',
+      color: String(readColor(period.color) ?? '#f97316'),
+      thickness: readNumber(period.thickness) ?? 3,
+      opacity: readNumber(period.opacity) ?? 0.7,
+      visible: readFlag(period.visible),
+    };
+  });

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../../core/settings/settings';
+import { type MapView, setCurrentMap } from '../../map/map-view';
+import { sendDeleteToTeam, sendObjectToTeam } from '../../objects/store/item-hooks';
+import { addMapObjects, changeItems } from '../../objects/store/local-changes';
+import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
+import { loadMapItems } from '../../objects/store/persistence';
+import { createSearchPeriod } from '../../objects/store/search-periods';
+import { showPageFrame } from '../../testing/page-frame';
+import { openSnapshot, snapshotMap } from './snapshot';
+
+const photo = 'data:image/png;base64,iVBORw0KGgo=';
+const latlng = { lat: 47, lng: 11 };
+const latlngs = [latlng, { lat: 47.1, lng: 11.2 }];
+const setView = vi.fn();
+
+beforeEach(() => {
+  showPageFrame();
+  const view = { getCenter: () => latlng, getZoom: () => 12, setView, getSource() {}, getLayer() {} };
+  setCurrentMap(view as unknown as MapView);
+});
+
+test('a snapshot brings back the map as it was, whatever was changed since, and tells the team', async () => {
+  const period = createSearchPeriod('Day 1');
+  const [camp, ring] = addMapObjects([
+    { type: 'marker', latlng, name: 'Camp', desc: 'x'.repeat(30_000), photo },
+    { type: 'range', latlng, customRadii: [2000], rings: 1, color: 'rebeccapurple' },
+    { type: 'polygon', latlngs, sar: { OpPeriod: period.id, Assignment: 'y'.repeat(2000) }, folderId: null },
+  ]);
+  settings.mapTitle = 'Ridge';
+  const snapshot = snapshotMap();
+  const whole = structuredClone(snapshot);
+
+  changeItems([camp], { name: 'Moved', latlng: { lat: 1, lng: 1 } });
+  changeItems([ring], { customRadii: [1] });
+  const [added] = addMapObjects([{ type: 'marker', latlng: { lat: 2, lng: 2 } }]);
+  settings.mapTitle = 'Other';
+  const [sendDelete, send] = [vi.fn(), vi.fn()];
+  sendDeleteToTeam.connect(sendDelete);
+  sendObjectToTeam.connect(send);
+
+  for (const _ of [1, 2]) {
+    expect(await openSnapshot(snapshot, '')).toEqual({ unreadable: 0, isSaved: true });
+    const times = { updatedAt: expect.any(Number) };
+    expect(snapshotMap()).toEqual({ ...whole, objects: whole.objects.map((item) => ({ ...item, ...times })) });
+    changeItems([mapObjects()[0]], { name: 'Changed again' });
+  }
+  expect(settings.mapTitle).toBe('Ridge');
+  expect(setView).toHaveBeenLastCalledWith(latlng, 12);
+  expect(sendDelete.mock.calls).toEqual([[added.id]]);
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ id: camp.id }));
+});
+
+test('of a stranger’s records only what is usable reaches the map', async () => {
+  const objects = [
+    null,
+    { type: 'marker', name: 'nowhere' },
+    { type: 'marker', latlng: { lng: 5 } },
+    { type: {}, id: {}, name: {}, color: 'url(x)', latlng, folderId: [], photo: 'https://example.com/', extra: 1 },
+    { type: 'line', latlngs: [[47, 11], null, { lat: 99, lng: 0 }, { lat: '48', lng: 12 }] },
+  ];
+  const { unreadable } = await openSnapshot(
+    {
+      objects,
+      folders: [null, { id: {} }, { id: 'f', name: {} }],
+      opperiods: 7,
+      center: { lat: 100, lng: 0 },
+      zoom: 3,
+    },
+    'From a file',
+  );
+  expect(unreadable).toBe(3);
+  const [marker, line] = mapObjects();
+  expect(marker).toMatchObject({ type: 'marker', name: 'Marker 1', color: undefined, latlng });
+  expect(marker).not.toHaveProperty('extra');
+  expect(marker.photo).toBeUndefined();
+  expect(line.latlngs).toEqual([latlng, { lat: 48, lng: 12 }]);
+  expect(objectFolders().map(({ name }) => name)).toEqual(['', 'Markers', 'Lines & Polygons']);
+  expect(opPeriods()).toEqual([]);
+  expect(setView).not.toHaveBeenCalledWith({ lat: 100, lng: 0 }, 3);
+  expect(settings.mapTitle).toBe('From a file');
+});
+
+test('a map of which nothing can be read leaves the present one alone', async () => {
+  await loadMapItems();
+  addMapObjects([{ type: 'marker', latlng }]);
+  const before = [...mapObjects()];
+  await expect(openSnapshot({ objects: [{}] }, '')).rejects.toThrow('Nothing in this map could be read');
+  expect(mapObjects()).toEqual(before);
+});

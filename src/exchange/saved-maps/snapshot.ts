@@ -1,0 +1,95 @@
+/** The whole map at one moment: its items, folders and search periods, its title and its view. */
+import type { LatLng } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
+import { settings } from '../../core/settings/settings';
+import { saveSettings } from '../../core/settings/settings-storage';
+import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
+import { currentMap } from '../../map/map-view';
+import { closeEditDialog, editingObject } from '../../objects/editor/edit-dialog';
+import { commitChange } from '../../objects/store/local-changes';
+import type { MapFolder, MapObject, SearchPeriod } from '../../objects/store/map-object';
+import { pickFields } from '../../objects/store/object-fields';
+import {
+  addSavedItem,
+  findObject,
+  mapObjects,
+  objectFolders,
+  opPeriods,
+  replaceFolders,
+  replaceObjects,
+  replacePeriods,
+} from '../../objects/store/object-store';
+import { loadMapItems } from '../../objects/store/persistence';
+import { isRecord, readFolders, readItem, readPeriods, readPoint } from './snapshot-records';
+
+export type MapSnapshot = {
+  objects: Partial<MapObject>[];
+  folders: MapFolder[];
+  opperiods: SearchPeriod[];
+  mapTitle: string;
+  baseLayer: string;
+  center: LatLng | null;
+  zoom: number | null;
+};
+
+/** What comes from a file can lack all but the items. */
+export type AnySnapshot = { objects: unknown[] } & Partial<Record<keyof MapSnapshot, unknown>>;
+
+/** Shares no record with the map. Photos are megabytes long, and as texts they needn't be copied. */
+function copyItem(item: MapObject): Partial<MapObject> {
+  const { photo, ...fields } = pickFields(item, 'saved');
+  return { ...structuredClone(fields), ...(photo && { photo }) };
+}
+
+export function snapshotMap(): MapSnapshot {
+  const map = currentMap();
+  const center = map?.getCenter();
+  return {
+    objects: mapObjects().map(copyItem),
+    folders: structuredClone([...objectFolders()]),
+    opperiods: structuredClone([...opPeriods()]),
+    mapTitle: settings.mapTitle,
+    baseLayer: currentBaseKey(),
+    center: center ? { lat: center.lat, lng: center.lng } : null,
+    zoom: map?.getZoom() ?? null,
+  };
+}
+
+export const isSnapshot = (value: unknown): value is AnySnapshot => isRecord(value) && Array.isArray(value.objects);
+
+/**
+ * Puts the snapshot in the place of all that is on the map, here and on the devices of the team. `title` is for one that
+ * has none. Returns how many of its items could not be read, and whether the map has been saved.
+ */
+export async function openSnapshot(
+  snapshot: AnySnapshot,
+  title: string,
+): Promise<{ unreadable: number; isSaved: boolean }> {
+  await loadMapItems(); // otherwise what is stored would come back beside the new items
+  const records = snapshot.objects.flatMap((record) => readItem(record) ?? []);
+  const unreadable = snapshot.objects.length - records.length;
+  if (records.length === 0 && unreadable > 0) throw new Error(translateText('Nothing in this map could be read'));
+  if (editingObject()) closeEditDialog();
+
+  const before = mapObjects();
+  replaceObjects([]);
+  replaceFolders(readFolders(snapshot.folders));
+  replacePeriods(readPeriods(snapshot.opperiods));
+  const changed = records.map(addSavedItem);
+  const saved = commitChange({ changed, removed: before.filter(({ id }) => !findObject(id)) });
+  showView(snapshot);
+  showTitle(typeof snapshot.mapTitle === 'string' && snapshot.mapTitle ? snapshot.mapTitle : title);
+  return { unreadable, isSaved: await saved };
+}
+
+function showView({ center, zoom }: AnySnapshot): void {
+  const point = readPoint(center);
+  if (point && typeof zoom === 'number' && Number.isFinite(zoom)) currentMap()?.setView(point, zoom);
+}
+
+function showTitle(title: string): void {
+  settings.mapTitle = title;
+  const field = document.getElementById('mapTitle') as HTMLInputElement | null;
+  if (field) field.value = title;
+  void saveSettings(); // the title belongs to the items, which are saved too
+}
