@@ -25,11 +25,16 @@ export type ArchiveReadPath = 'bridge' | 'http';
 
 type Renderer = { addProtocol?(scheme: string, load: AddProtocolAction): void };
 
+/** Several megabytes over a weak connection, in ms. */
+const wholeArchiveLimit = 300_000;
+
 const state = moduleState(() => ({
   protocol: undefined as Protocol | undefined,
   isRegistered: false,
   mounted: new Map<string, MountedArchive>(),
   readPath: 'bridge' as ArchiveReadPath,
+  /** Archives that are read whole, by key. */
+  whole: new Map<string, Promise<string>>(),
 }));
 
 export function sharedPmtilesProtocol(): Protocol {
@@ -164,5 +169,25 @@ export async function mountRemoteArchive(url: string, key: string): Promise<stri
     await pmtiles.getHeader();
     mountReader(key, { record: { fileName: key }, pmtiles });
   }
+  return tileUrlOf(key);
+}
+
+/**
+ * Keeps an archive that comes with the app in memory: the service worker's copy can't be read in parts. Gives the address of
+ * its tiles for the renderer. After a failure the next call tries again.
+ */
+export function mountWholeArchive(url: string, key: string): Promise<string> {
+  const opening = state.whole.get(key) ?? openWhole(url, key);
+  state.whole.set(key, opening);
+  opening.catch(() => state.whole.delete(key));
+  return opening;
+}
+
+async function openWhole(url: string, key: string): Promise<string> {
+  const response = await fetch(url, { signal: AbortSignal.timeout(wholeArchiveLimit) });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const pmtiles = openReader(new FileSource(new File([await response.blob()], key)));
+  await pmtiles.getHeader();
+  mountReader(key, { record: { fileName: key }, pmtiles });
   return tileUrlOf(key);
 }

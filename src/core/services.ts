@@ -57,6 +57,8 @@ const defaults = {
   // of them, nobody has to gather points.
   poiArchive: '',
   shippedPoiArchive: '',
+  /** A PMTiles archive of national and state parks. The app comes without it. */
+  parkArchive: '',
 
   /** A TileJSON document of elevation tiles, which says how they encode heights. */
   elevationTiles: 'https://tiles.mapterhorn.com/tilejson.json',

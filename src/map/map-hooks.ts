@@ -68,6 +68,8 @@ export const refreshLayersPanel = hook((): void => redrawBaseLayerStack());
 /** Makes the map known to the developer console and the native shells. */
 export const publishMap = hook((_map: MapView): void => {});
 export const installMissingImageResolver = hook((_map: MapView): void => {});
+/** Gives the map an icon of the style tweaks that it lacks. */
+export const registerPoiIcon = hook(async (_id: string): Promise<void> => {});
 
 // Saved maps
 /** Opens a saved map as the basemap and moves the view there. */

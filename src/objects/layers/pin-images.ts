@@ -39,6 +39,8 @@ function pinFolder(): string {
   return state.pinSet;
 }
 
+export const isHighVisibilityPinSet = (): boolean => pinFolder() === pinSets.get('hv');
+
 export const pinSvgUrl = (pin: string): string => `${pinFolder()}/${pin}.svg`;
 
 /** Draws or loads an image, unless it is there, and makes it known to the map. */
@@ -108,6 +110,7 @@ async function decodeImage(address: string): Promise<HTMLImageElement> {
 export function installMissingImageResolver(map: MapView): void {
   map.setMissingStyleImageResolver(async (id) => {
     if (id.startsWith('pin-')) await Promise.race([loadPinImage(map, id), wait(longestWait)]);
+    else if (id.startsWith('ql-')) await hooks.registerPoiIcon(id);
   });
 }
 

@@ -1,6 +1,6 @@
 /** Brings the style tweaks that are on onto the map, and takes the others off. */
 import type { VectorSourceSpecification } from 'maplibre-gl';
-import { attempt } from '../../core/error-log';
+import { recordError } from '../../core/error-log';
 import * as hooks from '../../map/map-hooks';
 import { mapReady } from '../../map/map-ready';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -16,6 +16,8 @@ import { placeTweakLayers, removeTweakLayers } from './tweak-layers';
  * It runs at every application, so what is there already stays. After each wait it looks again whether its tweak is on.
  */
 const drawings: Partial<Record<TweakDrawing, () => Promise<(tweaks: StyleTweak[]) => unknown>>> = {
+  labels: async () => (await import('./labels')).openLabels(),
+  parks: async () => (await import('./parks')).openParks(),
   contours: async () => (await import('./contours')).addContourLayers,
   counties: async () => (await import('./county-lines')).addCountyLines,
   overpass: async () => (await import('../points/poi-layers')).addOverpassLayers,
@@ -31,7 +33,7 @@ export function applyStyleTweaks(): void {
   restyleBoundaryLabels(style);
   restyleBasemapBoundaries(style, active.includes('borders'));
   drawPlainTweaks(map, active);
-  for (const drawing of Object.keys(drawings) as TweakDrawing[]) void attempt(drawing, () => drawSpecial(drawing));
+  for (const drawing of Object.keys(drawings) as TweakDrawing[]) void drawSpecial(drawing);
 }
 
 function drawPlainTweaks(map: MapView, active: StyleTweak[]): void {
@@ -75,8 +77,14 @@ async function drawSpecial(drawing: TweakDrawing): Promise<void> {
   const isDrawn = () => activeStyleTweaks().filter((tweak) => styleTweakKinds[tweak].special === drawing);
   if (isDrawn().length === 0) return;
   await mapReady(); // the basemap comes first
-  const draw = await drawings[drawing]?.();
-  if (isDrawn().length > 0) await draw?.(isDrawn());
+  try {
+    const draw = await drawings[drawing]?.();
+    if (isDrawn().length > 0) await draw?.(isDrawn());
+  } catch (error) {
+    recordError(error, drawing);
+    console.warn(`[${drawing}]`, error);
+  }
 }
 
 hooks.applyStyleTweaks.connect(applyStyleTweaks);
+hooks.registerPoiIcon.connect(async (id) => (await import('./icons')).registerPoiIcon(id));

@@ -1,7 +1,13 @@
 /** What the style tweaks are called and what their colours mean: the texts of the list and the legend. */
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { borderColors, roadClassPalette } from './palette';
-import { type StyleTweak, styleTweakKeys, styleTweakKinds, type TweakDrawing } from './tweak-choice';
+import {
+  isStyleTweakOffered,
+  type StyleTweak,
+  styleTweakKeys,
+  styleTweakKinds,
+  type TweakDrawing,
+} from './tweak-choice';
 
 /** `first` is the colour of the swatch; `second` its edge, its ties, its background or the name of its icon. */
 export type StyleTweakLegendRow = [
@@ -459,5 +465,5 @@ export type StyleTweakGroup = { group: string; entries: StyleTweakEntry[] };
 export const styleTweakGroups = (): StyleTweakGroup[] =>
   groupOrder.map((group) => ({
     group,
-    entries: [...styleTweakCatalog.values()].filter((entry) => entry.group === group),
+    entries: [...styleTweakCatalog.values()].filter((entry) => entry.group === group && isStyleTweakOffered(entry.key)),
   }));

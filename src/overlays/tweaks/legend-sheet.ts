@@ -3,6 +3,7 @@ import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { type StyleTweakEntry, type StyleTweakLegendRow, styleTweakGroups } from './catalogue';
+import { poiIconDataUrl, poiIconTable } from './icons';
 import { isStyleTweakActive } from './tweak-choice';
 import './legend-sheet.css';
 
@@ -22,7 +23,10 @@ const legendSwatches: Record<StyleTweakLegendRow[0], Swatch> = {
   rail: (first, second) => swatch('rail', first, second),
   fill: (first, second) => swatch('fill', first, second ?? first),
   label: (first, second) => swatch('label', first, second, translateText('Abc')),
-  icon: noteSign,
+  icon: (color, kind) => {
+    const painted = poiIconTable.get(`ql-ico-${kind}`)?.color ?? color;
+    return html`<img src=${poiIconDataUrl(kind ?? '', painted)} alt="" width="22" height="22" />`;
+  },
   note: noteSign,
 };
 

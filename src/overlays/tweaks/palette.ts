@@ -45,6 +45,7 @@ const labelPaint = (color: string, halo: string, width: number, blur: number): L
 export const roadLabelPaint = (road: RoadClass): LabelPaint =>
   labelPaint(roadClassPalette[road].label, '#e0e0e0', 1.1, 0.4);
 export const softHaloPaint = (color: string): LabelPaint => labelPaint(color, 'rgba(255,255,255,0.45)', 0.8, 1);
+export const placeLabelPaint = labelPaint('#ffffff', 'rgba(0,0,0,0.88)', 1.4, 0.3);
 export const trailLabelPaint = labelPaint('#000000', '#ffffff', 1.1, 0.3);
 export const poiLabelPaint = labelPaint('#f2f2f2', '#2a2a2a', 1.2, 0);
 export const borderLabelPaint = labelPaint('#f2f2f2', '#2a2a2a', 1.4, 0);

@@ -1,4 +1,5 @@
 /** The style tweaks there are, and which of them are on. */
+import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 
 /** Drawn from data of its own; without it, a tweak is drawn from the map's vector tiles. */
@@ -52,13 +53,16 @@ export type StyleTweak = keyof typeof kinds;
 export const styleTweakKinds: Record<StyleTweak, TweakKind> = kinds;
 export const styleTweakKeys = Object.keys(kinds) as StyleTweak[];
 
+/** A deployment may lack the data. */
+export const isStyleTweakOffered = (key: StyleTweak): boolean => key !== 'parks' || services.parkArchive !== '';
+
 export const isStyleTweak = (key: string): key is StyleTweak => Object.hasOwn(kinds, key);
 
 /** Those that the user has turned on come first, in the order in which they were. */
 export function activeStyleTweaks(): StyleTweak[] {
   const chosen = settings.styleTweaks.filter(isStyleTweak);
   const active = new Set([...chosen, ...styleTweakKeys.filter((key) => styleTweakKinds[key].core)]);
-  return [...active].filter((key) => !settings.styleTweaksOff.includes(key));
+  return [...active].filter((key) => isStyleTweakOffered(key) && !settings.styleTweaksOff.includes(key));
 }
 
 export const isStyleTweakActive = (key: string): boolean => activeStyleTweaks().some((active) => active === key);
