@@ -11,18 +11,18 @@ const expectDrawn = (page: Page, layer: string) => expect.poll(() => drawnLayers
 
 test('without a network the first start shows the world, in every view', async ({ page }) => {
   await page.goto('/');
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
   await page.getByRole('button', { name: 'Toggle 3D globe' }).click();
   await expect.poll(() => page.evaluate('_quarlMap.getProjection()?.type')).toBe('globe');
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
   await page.getByRole('button', { name: 'Toggle 3D terrain' }).click();
   await expect.poll(() => page.evaluate('_quarlMap.getPitch()')).toBe(50);
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
 });
 
 test('the chosen basemap and the place are there at the next start', async ({ page }) => {
   await page.goto('/');
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
   await page.mouse.move(400, 200);
   await page.mouse.wheel(0, 900);
   await expect.poll(() => page.evaluate('_quarlMap.getZoom()')).toBeLessThan(3.5);
@@ -34,14 +34,14 @@ test('the chosen basemap and the place are there at the next start', async ({ pa
   const place = await readPlace();
 
   await page.reload();
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
   expect(await page.evaluate('__quarlBaseKey()')).toBe('vector:vt-graybeard');
   expect(await readPlace()).toEqual(place);
 });
 
 test('the map says where it has no more than an overview, and where it has nothing', async ({ page, context }) => {
   await page.goto('/');
-  await expectDrawn(page, 'boundary-country');
+  await expectDrawn(page, 'ql-border-country');
   const note = page.locator('#missingDetail');
   await expect(note).toBeEmpty();
   await page.evaluate('_quarlMap.jumpTo({ center: [8.5, 47.3], zoom: 9 })');

@@ -71,6 +71,9 @@ export function reloadTiles(
   }
 }
 
+/** Sources of overlays and style tweaks. */
+const isLaidOver = (sourceId: string): boolean => /^(gl-ov-|ql-|quarl-style-tweaks)/.test(sourceId);
+
 /**
  * The zoom of the finest tile that the basemap shows at the middle of the map, and of the finest that it could have there.
  * Null without any tile.
@@ -82,7 +85,7 @@ export function measureDetail(map: MapView): { drawn: number; possible: number }
   const detail = { drawn: -1, possible: 0 };
   for (const [id, manager] of Object.entries(internalsOf(map).style?.tileManagers ?? {})) {
     const { type = '', maxzoom = 0 } = manager.getSource?.() ?? {};
-    if (id.startsWith('gl-ov-') || !['vector', 'raster'].includes(type)) continue;
+    if (isLaidOver(id) || !['vector', 'raster'].includes(type)) continue;
     detail.possible = Math.max(detail.possible, maxzoom);
     for (const tileId of manager._inViewTiles.getAllIds()) {
       const tile = manager._inViewTiles.getTileById(tileId);
