@@ -35,8 +35,12 @@ export function earthquakeStyle({ mag }: Properties): FeedStyle {
 
 export const dangerLevel = ({ danger_level }: Properties): number => toNumber(danger_level) || 0;
 
-export const avalancheStyle = (zone: Properties): FeedStyle =>
-  outlined(avalancheLevels[dangerLevel(zone) - 1]?.[1] ?? '#64748b');
+export function avalancheStyle(zone: Properties): FeedStyle {
+  const level = dangerLevel(zone);
+  const style = outlined(avalancheLevels[level - 1]?.[1] ?? '#64748b');
+  // The highest danger is black, which a dark map would hide.
+  return level === avalancheLevels.length ? { ...style, stroke: '#ffffff' } : style;
+}
 
 const landColors = new Map([
   ['federal', '#b45309'],

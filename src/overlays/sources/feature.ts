@@ -1,5 +1,6 @@
 /** Map services and tiles of the user's own, laid over the map. */
 import { followAddSourceForm } from './add-source';
+import { customSourcesKey } from './custom-source';
 import { renderCustomSources } from './source-list';
 
 export { closeAddSourceDialog, openAddSourceDialog, saveCustomSource } from './add-source';
@@ -14,4 +15,8 @@ export { removeCustomSource, restoreCustomSources, toggleCustomSource } from './
 export function start(): void {
   followAddSourceForm();
   renderCustomSources();
+  // Another tab has changed the list.
+  window.addEventListener('storage', ({ key }) => {
+    if (key === customSourcesKey) renderCustomSources();
+  });
 }

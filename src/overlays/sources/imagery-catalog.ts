@@ -151,18 +151,15 @@ function entryRow(entry: ImageryCatalogEntry, position: number, present: Set<str
         <span class="ui-row-label">${name} ${mark ? icon(mark, 18) : nothing}</span>
         <span class="ui-row-sub">${details.join(' · ')}</span>
       </span>
-      ${
-        isPresent
-          ? icon('check', 24, translateText('Added: {name}', { name }))
-          : html`<button
-              type="button"
-              class="ui-btn"
-              aria-label=${`${translateText('Add')}: ${name}`}
-              @click=${() => addImageryFromCatalog(position)}
-            >
-              ${translateText('Add')}
-            </button>`
-      }
+      <button
+        type="button"
+        class="ui-btn"
+        aria-disabled=${isPresent}
+        aria-label=${isPresent ? translateText('Added: {name}', { name }) : `${translateText('Add')}: ${name}`}
+        @click=${() => isPresent || addImageryFromCatalog(position)}
+      >
+        ${isPresent ? icon('check') : translateText('Add')}
+      </button>
     </div>
   `;
 }

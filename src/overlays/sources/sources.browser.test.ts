@@ -176,7 +176,7 @@ test('imagery is found in the catalogue, the best first, and added once', async 
     tiles: ['https://b.example/{z}/{x}/{y}'],
     scheme: 'tms',
   });
-  expect(document.querySelectorAll('#imageryList button')).toHaveLength(398);
+  expect(document.querySelectorAll('#imageryList [aria-disabled=true]')).toHaveLength(2);
 
   (document.getElementById('imagerySearch') as HTMLInputElement).value = 'DE';
   filterImageryCatalog();
