@@ -2,7 +2,9 @@
 import type { FeatureCollection } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import type { ArchiveBounds } from '../../archives/archive-record';
+import { boundsContain } from '../../archives/elevation-archives';
 import { attempt } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { activeStyleTweaks } from '../tweaks/tweak-choice';
@@ -13,6 +15,11 @@ import { getOverpassStore, loadOverpassStores } from './poi-store';
 const minZoom = 6;
 /** Of the view's width and height, on each side: a short move then still finds its points. */
 const padding = 0.6;
+
+const state = moduleState(() => ({
+  /** The area whose points each source has. */
+  covered: new Map<OverpassStyleKey, ArchiveBounds | null>(),
+}));
 
 export const overpassSource = (style: OverpassStyleKey): string => `ql-op-${style}`;
 
@@ -43,20 +50,27 @@ export function featuresNear(style: OverpassStyleKey): PoiFeature[] {
   return [...new Set(found.flatMap((part) => [...part]))];
 }
 
-export function poiFeaturesForView(style: OverpassStyleKey): FeatureCollection {
-  const isNear = (currentMap()?.getZoom() ?? 0) >= minZoom;
-  return { type: 'FeatureCollection', features: isNear ? featuresNear(style) : [] };
-}
+const isNear = (): boolean => (currentMap()?.getZoom() ?? 0) >= minZoom;
+
+export const poiFeaturesForView = (style: OverpassStyleKey): FeatureCollection => ({
+  type: 'FeatureCollection',
+  features: isNear() ? featuresNear(style) : [],
+});
 
 export function refreshOverpassSource(style: OverpassStyleKey): void {
+  state.covered.set(style, isNear() ? paddedViewBounds() : null);
   currentMap()?.getSource<GeoJSONSource>(overpassSource(style))?.setData(poiFeaturesForView(style));
 }
 
 export const activeOverpassStyles = (): OverpassStyleKey[] => activeStyleTweaks().filter(isOverpassStyle);
 
-/** To be called when the map has moved. */
+/** To be called when the map has moved. A short move needs no other points: the renderer would lay out all names anew. */
 export function refreshOverpassSources(): void {
-  for (const style of activeOverpassStyles()) refreshOverpassSource(style);
+  const view = getViewBounds();
+  for (const style of activeOverpassStyles()) {
+    const covered = state.covered.get(style);
+    if (!isNear() || !view || !covered || !boundsContain(covered, view)) refreshOverpassSource(style);
+  }
 }
 
 /** Fills the sources of styles that have just come onto the map. */

@@ -24,7 +24,7 @@ import {
   saveOverpassStores,
   scheduleOverpassSave,
 } from './poi-store';
-import { poiFeaturesForView, showOverpassStyles } from './poi-view';
+import { poiFeaturesForView, refreshOverpassSources, showOverpassStyles } from './poi-view';
 
 const peak = (id: number, lon = 8, lat = 46.5): PoiFeature =>
   overpassStyles.peaks.toFeatures([{ type: 'node', id, lat, lon, tags: { natural: 'peak', name: `Piz ${id}` } }])[0];
@@ -89,10 +89,13 @@ test('the source holds the points near the view, also across the date line', asy
     ((await map.getSource<GeoJSONSource>('ql-op-peaks')?.getData()) as FeatureCollection | undefined)?.features.length;
   expect(await shown()).toBe(1);
 
+  map.on('moveend', refreshOverpassSources);
+  map.jumpTo({ center: [8.2, 46.5] });
+  expect(await shown()).toBe(1);
   map.jumpTo({ center: [180, 46.5], zoom: 10 });
-  expect(poiFeaturesForView('peaks').features).toHaveLength(2);
+  expect(await shown()).toBe(2);
   map.jumpTo({ zoom: 5 });
-  expect(poiFeaturesForView('peaks').features).toEqual([]);
+  expect(await shown()).toBe(0);
 });
 
 test('a style that is on is drawn from its points, and once the archive is there, from that', async () => {
