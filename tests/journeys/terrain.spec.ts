@@ -2,7 +2,6 @@ import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { answerWithTile, openApp, waitForMap } from './steps';
 
 const elevationService = 'https://tiles.mapterhorn.com/**/*.webp';
-const settings = { mapCenter: { lat: 46.5, lng: 8 }, mapZoom: 11, baseLayer: 'osm' };
 
 /** Every tile rises towards the east by 40° at zoom 10, and falls back after each 16 pixels. */
 async function serveSlopes(page: Page, context: BrowserContext): Promise<void> {
@@ -27,10 +26,8 @@ async function readMap(page: Page): Promise<string> {
 }
 
 test('saved elevation shows the steep ground without a network, also after a reload', async ({ page, context }) => {
-  await page.addInitScript((stored) => {
-    localStorage.quarlith_settings_mirror ??= stored;
-  }, JSON.stringify(settings));
   await openApp(page);
+  await page.evaluate('void _quarlMap.jumpTo({ center: [8, 46.5], zoom: 11 })');
   await serveSlopes(page, context);
   await page.locator('#btnMenu').click();
   await page.locator('#drawer').getByRole('button', { name: 'Settings' }).click();
