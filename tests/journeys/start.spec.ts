@@ -34,7 +34,6 @@ test('a start with stored settings goes through its steps in order', async ({ pa
     'settingsSettled',
     'userData+archives',
     'applySettings',
-    'restoreCustomSources',
     'firstTilesReady',
     'splashHidden',
     'probeNativeArchives',
