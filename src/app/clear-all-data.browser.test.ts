@@ -6,10 +6,10 @@ import { deleteObject } from '../objects/store/deletion';
 import { addMapObject } from '../objects/store/local-changes';
 import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from '../objects/store/persistence';
 import { eventually } from '../testing/eventually';
+import { fakeShellFiles } from '../testing/shell-files';
 import * as dialogs from '../ui/dialogs';
 import { clearCache } from './clear-all-data';
 import { reloadWhenCleared } from './cleared-data';
-import { deleteAllExports } from './settings-hooks';
 
 vi.mock('../ui/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.fn(async () => true) }));
 
@@ -82,13 +82,12 @@ test('map items that are being saved while all is cleared do not come back', asy
 test('a step that fails is reported before the reload, and the others run', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(kvStore, 'removeItem').mockRejectedValue(new Error('locked'));
-  setHost({ kind: 'android' });
-  const deleteExports = vi.fn(async () => 0);
-  deleteAllExports.connect(deleteExports);
+  const { plugin, files } = fakeShellFiles({ 'EXTERNAL/Exports/map.gpx': { size: 1 } });
+  setHost({ kind: 'android', files: plugin });
   const reload = vi.fn(() => expect(dialogs.qAlert).toHaveBeenCalledOnce());
   await clearCache(reload);
   expect(vi.mocked(dialogs.qAlert).mock.calls[0][0]).toContain('map items and settings');
-  expect(deleteExports).toHaveBeenCalled();
+  expect(files.size).toBe(0);
   expect(localStorage.getItem('quarlith_theme')).toBeNull();
   expect(reload).toHaveBeenCalled();
 });

@@ -1,12 +1,10 @@
 /** "Clear all data": removes what the user made and what was cached, but not the offline maps and the sign-in. */
 
-import { host } from '../core/host';
 import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { qAlert, qConfirm } from '../ui/dialogs';
 import { closeWriters, isKeptRecord, keptTexts, reloadPage, tellOtherPages } from './cleared-data';
-import { deleteAllExports } from './settings-hooks';
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();
@@ -35,7 +33,7 @@ async function clearCaches(): Promise<void> {
 }
 
 async function clearExports(): Promise<void> {
-  if (host().kind === 'android') await deleteAllExports();
+  await (await import('../core/exports-folder')).deleteAllExports();
 }
 
 function clearTexts(): void {

@@ -8,10 +8,8 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
-// Map items and saved maps
-export const loadSavedMaps = hook(nothingLater);
+// Printing
 export const installPrintEntryPoints = hook(nothing);
-export const sweepNativeStorage = hook(async () => ({ deleted: 0, bytes: 0, legacy: 0 }));
 
 // Account
 export const initAccount = hook(nothingLater);

@@ -1,8 +1,8 @@
 /** Where a PMTiles reader gets its bytes. The renderer knows a reader by the key of its source. */
 import { FetchSource, type RangeResponse, type Source } from 'pmtiles';
+import { decodeBase64 } from '../core/base64';
 import { errorText } from '../core/error-text';
 import { host } from '../core/host';
-import { decodeBase64 } from './base64';
 
 /** A file of the Android shell's store, read through its plugin. */
 export class BridgeByteSource implements Source {

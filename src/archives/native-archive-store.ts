@@ -3,11 +3,12 @@
  * used through the shell's plugin, and read over a local HTTP route as well. Questions about the store never fail: where
  * it can't answer, the answer is empty.
  */
+
+import { encodeBase64 } from '../core/base64';
 import { errorText } from '../core/error-text';
 import { host } from '../core/host';
 import type { ArchiveFilesPlugin } from '../core/host-plugins';
 import { moduleState } from '../core/module-state';
-import { encodeBase64 } from './base64';
 import { GatheredStream } from './gathered-stream';
 import type { Bytes } from './join-bytes';
 import { ownStorageError } from './own-storage-error';

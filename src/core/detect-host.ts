@@ -18,6 +18,8 @@ export function detectHost(): Host {
       geolocation: plugins.Geolocation as Host['geolocation'],
       notices: plugins.QuarlTakMesh as Host['notices'],
       archiveFiles: plugins.QuarlArchiveFs as Host['archiveFiles'],
+      files: plugins.Filesystem as Host['files'],
+      share: plugins.Share as Host['share'],
       usbSerial: plugins.QuarlUsbSerial as Host['usbSerial'],
       bluetooth: plugins.BleClient as Host['bluetooth'],
     };

@@ -117,6 +117,23 @@ export interface ArchiveFilesPlugin {
   abort(file: { token: string | number; name: string }): Promise<void>;
 }
 
+export type FolderEntry = { name: string; type?: string; size?: number /** In milliseconds. */; mtime?: number };
+type ShellPath = { directory: 'EXTERNAL' | 'CACHE'; path: string };
+
+/** The Android shell's file system. `data` is base64. */
+export interface FilesPlugin {
+  mkdir(folder: ShellPath & { recursive: boolean }): Promise<void>;
+  readdir(folder: ShellPath): Promise<{ files: FolderEntry[] }>;
+  writeFile(file: ShellPath & { data: string }): Promise<{ uri: string }>;
+  appendFile(file: ShellPath & { data: string }): Promise<void>;
+  deleteFile(file: ShellPath): Promise<void>;
+}
+
+/** The Android shell's share sheet. It fails also when the user dismisses it. */
+export interface SharePlugin {
+  share(file: { title: string; text: string; url: string; dialogTitle: string }): Promise<unknown>;
+}
+
 /** The Android shell's `QuarlUsbSerial`, which serves one port at a time. */
 export interface UsbSerialPlugin {
   /** `data` is base64. */

@@ -2,10 +2,12 @@
 import type {
   ArchiveFilesPlugin,
   BluetoothClient,
+  FilesPlugin,
   GeolocationPlugin,
   KeepAwakePlugin,
   LocationPlugin,
   NoticePlugin,
+  SharePlugin,
   UsbSerialPlugin,
 } from './host-plugins';
 import { moduleState } from './module-state';
@@ -17,6 +19,8 @@ export type Host = {
   geolocation?: GeolocationPlugin;
   notices?: NoticePlugin;
   archiveFiles?: ArchiveFilesPlugin;
+  files?: FilesPlugin;
+  share?: SharePlugin;
   usbSerial?: UsbSerialPlugin;
   bluetooth?: BluetoothClient;
 };

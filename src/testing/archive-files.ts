@@ -1,9 +1,9 @@
 /** Storage for archive files in memory, and the Android shell's store made of it. Gaps take no room. */
 import type { Source } from 'pmtiles';
 import { archiveFolder, listPrivateArchiveFiles } from '../archives/archive-files';
-import { decodeBase64, encodeBase64 } from '../archives/base64';
 import { GatheredStream } from '../archives/gathered-stream';
 import type { Bytes } from '../archives/join-bytes';
+import { decodeBase64, encodeBase64 } from '../core/base64';
 import type { ArchiveFilesPlugin } from '../core/host-plugins';
 
 /** Those in the browser's private folder. */

@@ -5,13 +5,12 @@ import { recordError } from '../../core/error-log';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { loadMapItems } from '../../objects/store/persistence';
 import { showToast } from '../../ui/toasts';
-import { loadSavedMaps } from '../start-hooks';
 import { setBootProgress } from './boot-screen';
 
 /** Nothing is saved over items that could not be read, so the page goes on without them and says so. */
 async function loadItems(): Promise<void> {
   try {
-    await Promise.all([timeBootPhase('loadData', loadMapItems), timeBootPhase('loadSavedMaps', loadSavedMaps)]);
+    await timeBootPhase('loadData', loadMapItems);
   } catch (error) {
     recordError(error, 'load-user-data');
     const message = translateText(

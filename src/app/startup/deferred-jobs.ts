@@ -2,7 +2,6 @@
 import { timeBootPhase } from '../../core/boot-trace';
 import { formatBytes } from '../../core/format-bytes';
 import { scheduleIdleTask } from '../../core/timing';
-import { sweepNativeStorage } from '../start-hooks';
 import { seedArchives } from './data-steps';
 import { sendTelemetryPing } from './usage-ping';
 
@@ -45,9 +44,11 @@ async function sweepArchives(): Promise<void> {
 }
 
 async function sweepExports(): Promise<void> {
+  const { sweepNativeStorage } = await import('../../core/exports-folder');
   const { deleted, bytes, legacy } = await timeBootPhase('sweepNativeStorage', sweepNativeStorage);
   if (deleted + legacy === 0) return;
-  console.log(`[native-storage] reclaimed ${deleted} staged exports, ${formatBytes(bytes)}; ${legacy} legacy files`);
+  const older = legacy > 0 ? `, ${legacy} legacy` : '';
+  console.log(`[native-storage] reclaimed ${deleted} staged export(s) (${formatBytes(bytes)})${older}`);
 }
 
 export function scheduleSweeps(): void {

@@ -1,5 +1,5 @@
 /** A marker that carries a picture, taken now or chosen from those on the device. */
-import { encodeBase64 } from '../../archives/base64';
+import { encodeBase64 } from '../../core/base64';
 import { attempt } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { formatDate } from '../../core/i18n/locale-formatting';

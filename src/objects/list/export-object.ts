@@ -1,11 +1,11 @@
 /** Hands an item to the user as a file. */
-import { saveOrShareFile } from '../../ui/save-file';
+import { saveOrShareExport } from '../../ui/save-file';
 import { objectToGeoJsonFeature } from '../store/item-hooks';
 import type { MapObject } from '../store/map-object';
 
 export async function exportObjectGeoJson(item: MapObject): Promise<void> {
   const feature = await objectToGeoJsonFeature(item);
   if (!feature) return;
-  const file = new Blob([JSON.stringify(feature, null, 2)], { type: 'application/geo+json' });
-  await saveOrShareFile(file, `${(item.name || 'item').replace(/[^a-z0-9]/gi, '_')}.geojson`);
+  const name = `${(item.name || 'item').replace(/[^a-z0-9]/gi, '_')}.geojson`;
+  await saveOrShareExport(JSON.stringify(feature, null, 2), name, 'application/geo+json');
 }

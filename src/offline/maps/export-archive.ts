@@ -23,10 +23,11 @@ export async function exportArchiveMBTiles(id: string): Promise<void> {
     if (!exported) return;
     const { blob, written, unreadable, record } = exported;
     const fileName = exportFileName(record.name, '.mbtiles');
-    const { method } = await saveOrShareFile(blob, fileName, {
+    const { method, error } = await saveOrShareFile(blob, fileName, {
       mime: 'application/x-sqlite3',
       dialogTitle: translateText('Save .mbtiles to Files or send to ATAK / CalTopo'),
     });
+    if (error) throw new Error(error);
     const where = method === 'download' ? `downloaded → ${fileName}` : `${formatNumber(written)} tiles → ${fileName}`;
     if (unreadable === 0) return showToast(translateText('Exported {where}', { where }), 6000);
     const gaps = translatePlural(
@@ -53,10 +54,11 @@ export async function mapDataExportPmtiles(id: string): Promise<void> {
     if (!exported) return;
     const { record, file } = exported;
     const fileName = exportFileName(record.name, '.pmtiles');
-    const { method } = await saveOrShareFile(file, fileName, {
+    const { method, error } = await saveOrShareFile(file, fileName, {
       mime: 'application/octet-stream',
       dialogTitle: translateText('Save .pmtiles to Files or share'),
     });
+    if (error) throw new Error(error);
     const words = { fileName };
     const text =
       method === 'download'

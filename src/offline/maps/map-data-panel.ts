@@ -1,4 +1,5 @@
 /** The Map Data panel: every offline map on this device with all that can be done with it, and the keys of map providers. */
+
 import {
   areArchivesReadable,
   loadOfflineArchives,
@@ -11,6 +12,7 @@ import { isNativeArchiveStoreAvailable } from '../../archives/native-archive-sto
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { escHtml } from '../../core/escape-html';
+import { exportsFolderSize } from '../../core/exports-folder';
 import { formatBytes } from '../../core/format-bytes';
 import { translateHtml, translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
@@ -24,7 +26,6 @@ import { pageAction } from '../../ui/page-actions';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { privateArchivesToMove } from '../downloads/move-archives';
-import { exportsFolderSize } from '../offline-hooks';
 import { tileCacheSize } from '../tiles/tile-budget';
 import { archivePicture } from './archive-picture';
 import { archiveText, unreadableArchives } from './archive-rows';

@@ -6,7 +6,7 @@ import { markForTranslation, translatePlural, translateText } from '../../core/i
 import { currentMap } from '../../map/map-view';
 import { qAlert, qConfirm } from '../../ui/dialogs';
 import { pickFile } from '../../ui/pick-file';
-import { saveOrShareFile } from '../../ui/save-file';
+import { saveOrShareExport } from '../../ui/save-file';
 import { readJsonFile } from './json-stream';
 import { overpassStyleKeys } from './overpass-styles';
 import {
@@ -87,7 +87,7 @@ export async function exportPoiData(): Promise<void> {
       return;
     }
     const date = new Date().toISOString().slice(0, 10);
-    await saveOrShareFile(await writePoiFile(data), `quarlith-pois-${date}.json`, { mime });
+    await saveOrShareExport(await writePoiFile(data), `quarlith-pois-${date}.json`, mime);
   } catch (error) {
     console.warn('[poi export]', error);
     recordError(error, 'poi-export');

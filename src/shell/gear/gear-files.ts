@@ -4,7 +4,7 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { pickFile } from '../../ui/pick-file';
-import { saveOrShareFile } from '../../ui/save-file';
+import { saveOrShareExport } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
 import { addGear, type GearFields, type GearItem, gearItems, loadGear, readGearFields } from './gear-list';
 
@@ -60,7 +60,7 @@ async function exportGear(fileName: string, mime: string, write: (items: GearIte
     showToast(translateText('No gear to export'), { type: 'warn' });
     return;
   }
-  await saveOrShareFile(new Blob([write(items)], { type: mime }), fileName);
+  await saveOrShareExport(write(items), fileName, mime);
 }
 
 export const exportGearJSON = (): Promise<void> =>
