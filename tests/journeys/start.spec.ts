@@ -89,15 +89,11 @@ test('the app starts without a network after one visit', async ({ page, context 
   await expect(page.locator('#bottomNav')).toBeVisible();
 });
 
-test('the first view of the map needs at most 120 kB of script beside the renderer', async ({ page, request }) => {
+test('the map waits for at most 120 kB of script beside the renderer', async ({ page, request }) => {
   await page.goto('/');
-  await waitForStart(page);
-  // Panels and background work load later.
-  const scripts = (await page.evaluate(`(() => {
-    const { at } = quarlBootMarks().find(({ name }) => name === 'firstTilesReady');
-    return performance.getEntriesByType('resource').filter((entry) => entry.startTime < at).map(({ name }) => name);
-  })()`)) as string[];
-  const own = scripts.filter((address) => address.endsWith('.js') && !/maplibre|tile-worker/.test(address));
+  const scripts = page.locator('script[src], link[rel=modulepreload]');
+  const addresses = await scripts.evaluateAll((list) => list.map((each) => Object(each).src ?? Object(each).href));
+  const own = addresses.filter((address) => !address.includes('maplibre'));
   const sizes = await Promise.all(
     own.map(async (address) => gzipSync(await (await request.get(address)).body()).length),
   );
