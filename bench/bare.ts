@@ -1,15 +1,23 @@
-/** The page that the app is measured against: the same style on the same tiles, with the renderer and nothing else. */
-import { Map as RendererMap, setWorkerUrl } from 'maplibre-gl';
+/**
+ * The page that the app is measured against: the renderer and nothing else, with the style that the app has made, on the
+ * same tiles.
+ */
+import { addProtocol, Map as RendererMap, type StyleSpecification, setWorkerUrl } from 'maplibre-gl';
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
+import { Protocol } from 'pmtiles';
 import 'maplibre-gl/dist/maplibre-gl.css';
-import { services } from '../src/core/services';
 import './camera-path';
 
 setWorkerUrl(workerUrl);
-const style = await (await fetch('/styles/versatiles-eclipse.json')).json();
-style.sources['versatiles-shortbread'].tiles = [services.shortbreadTiles];
-style.glyphs = location.origin + style.glyphs;
-for (const sprite of style.sprite) sprite.url = location.origin + sprite.url;
+addProtocol('pmtiles', new Protocol().tile);
+const { appStyle: style } = globalThis as unknown as { appStyle: StyleSpecification };
+for (const source of Object.values(style.sources)) {
+  if (source.type !== 'vector') continue;
+  // The app's own kinds of addresses: a tile service's stands at the end, and a file of the app has its name.
+  source.tiles = source.tiles?.map((address) => address.split('|').at(-1) ?? '');
+  source.url = source.url?.replace('pmtiles://quarl-', `pmtiles://${location.origin}/data/`);
+  for (const key of ['tiles', 'url'] as const) if (!source[key]) delete source[key];
+}
 
 Object.assign(globalThis, {
   _quarlMap: new RendererMap({

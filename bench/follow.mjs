@@ -1,5 +1,5 @@
 // What following the user costs beside the bare renderer, which gets the same camera and one symbol to turn.
-import { comparePages, openPage } from './map.mjs';
+import { comparePages, openBarePage, openPage } from './map.mjs';
 
 const frames = 600;
 const symbolInterval = 120; // milliseconds
@@ -87,7 +87,7 @@ export async function measureFollowing(browser, address) {
       return result;
     },
   });
-  const bare = await openPage(browser, `${address}/bench/bare.html`, { move: (page) => replay(path)(page) });
+  const bare = await openBarePage(browser, address, app, { move: (page) => replay(path)(page) });
   await app.measure(); // the bare page needs its way
   await comparePages({ app, bare }, { work: 'Main thread, ten seconds of following heading up' }, { work: 1.25 });
 }

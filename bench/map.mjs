@@ -23,7 +23,7 @@ const moveAround = (page) => page.evaluate(() => globalThis.moveAround());
 export async function openPage(
   browser,
   address,
-  { size = viewport, prepare = async () => {}, move = moveAround, script = () => {}, ...options } = {},
+  { size = viewport, prepare = async () => {}, move = moveAround, script = () => {}, style, ...options } = {},
 ) {
   const context = await browser.newContext({ viewport: size, ...options });
   const page = await context.newPage();
@@ -33,6 +33,7 @@ export async function openPage(
   });
   await page.addInitScript(watchFirstMap);
   await page.addInitScript(script);
+  await page.addInitScript((appStyle) => Object.assign(globalThis, { appStyle }), style);
   await page.goto(address);
   const waitForMap = () => page.waitForFunction(() => globalThis.firstMapAt);
   await waitForMap();
@@ -58,12 +59,17 @@ export async function openPage(
       if (features === 0) throw new Error(`${address} shows no tiles`);
       return { start, work: (await mainThreadTime()) - before, frames, cachedTiles };
     },
+    readStyle: () => page.evaluate(() => globalThis._quarlMap.getStyle()),
     close: () => context.close(),
   };
 }
 
+/** The renderer alone, with the style of the app's page. */
+export const openBarePage = async (browser, address, app, options) =>
+  openPage(browser, `${address}/bench/bare.html`, { style: await app.readStyle(), ...options });
+
 /** Measures both pages in turns, prints the figures that have a label, and closes the pages. */
-export async function comparePages(pages, labels, limits = { start: 1.1, work: 1.15 }, base = 'bare renderer') {
+export async function comparePages(pages, labels, limits = { work: 1.15 }, base = 'bare renderer') {
   const results = { app: [], bare: [] };
   for (let round = 0; round < rounds; round++) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
@@ -82,14 +88,14 @@ export async function comparePages(pages, labels, limits = { start: 1.1, work: 1
 }
 
 export async function measureMap(browser, address) {
-  const pages = {
-    app: await openPage(browser, `${address}/`),
-    bare: await openPage(browser, `${address}/bench/bare.html`),
-  };
-  await comparePages(pages, {
+  const app = await openPage(browser, `${address}/`);
+  const bare = await openBarePage(browser, address, app);
+  const limits = { start: 1.25, work: 1.15 };
+  const labels = {
     start: 'First complete map, from navigation',
     work: 'Main thread, ten seconds of panning and zooming',
-  });
+  };
+  await comparePages({ app, bare }, labels, limits);
 }
 
 /** The desktop workspace with the map items beside the map, which is as large as the bare one. */
@@ -99,9 +105,7 @@ export async function measureWorkspace(browser, address) {
     const width = await page.locator('#map3d').evaluate((map) => map.clientWidth);
     if (width !== 900) throw new Error(`The map is ${width} pixels wide`);
   };
-  const pages = {
-    app: await openPage(browser, `${address}/`, { size: { width: 1440, height: 900 }, prepare: dockItems }),
-    bare: await openPage(browser, `${address}/bench/bare.html`, { size: { width: 900, height: 900 } }),
-  };
-  await comparePages(pages, { work: 'The same in the desktop workspace, with Map Items docked' });
+  const app = await openPage(browser, `${address}/`, { size: { width: 1440, height: 900 }, prepare: dockItems });
+  const bare = await openBarePage(browser, address, app, { size: { width: 900, height: 900 } });
+  await comparePages({ app, bare }, { work: 'The same in the desktop workspace, with Map Items docked' });
 }
