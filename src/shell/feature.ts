@@ -5,7 +5,6 @@ import { initSwipeToClose } from './swipe-to-close';
 export { closeCommandPalette, openCommandPalette } from './command-palette';
 export { closeDrawer, toggleDrawer } from './drawer';
 export { mapActionAt } from './map-action-at';
-// `persistMapFromDrawer` needs the saved maps: until then, its button is hidden.
 export { centerMapHere, copyCenterCoords, cycleCenter, dropMarkerAtGPS } from './quick-actions';
 
 export function start(): void {

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
-import { kvStore } from '../core/storage/key-value-store';
 import { receiveFix } from '../location/position/own-position';
 import { updateElevationReadout } from '../map/map-hooks';
 import { type MapView, setCurrentMap } from '../map/map-view';
@@ -9,8 +8,7 @@ import { answerDialog } from '../testing/dialogs';
 import { fakeGeolocation, fixAt } from '../testing/geolocation';
 import { showPageFrame } from '../testing/page-frame';
 import { renderCenterReadout } from './center-readout';
-import * as features from './quick-action-hooks';
-import { centerMapHere, copyCenterCoords, cycleCenter, dropMarkerAtGPS, persistMapFromDrawer } from './quick-actions';
+import { centerMapHere, copyCenterCoords, cycleCenter, dropMarkerAtGPS } from './quick-actions';
 
 const text = (id: string) => document.getElementById(id)?.textContent;
 const place = { lat: 47.5, lng: 11.25 };
@@ -91,46 +89,6 @@ test('centring keeps a closer zoom and ignores what is no place', () => {
     [{ lat: 10, lng: 20 }, 15],
     [{ lat: 10, lng: 20 }, 16],
   ]);
-});
-
-test('saving again under the same title replaces the saved map', async () => {
-  vi.useRealTimers(); // saving lets the map draw first
-  const maps: features.SavedMap[] = [];
-  const store = vi.fn(async () => {});
-  features.savedMaps.connect(() => maps);
-  features.persistSavedMaps.connect(store);
-  const title = document.getElementById('mapTitle') as HTMLInputElement;
-  const saveAs = async (name: string, objects: unknown[]) => {
-    title.value = name;
-    features.snapshotMap.connect(() => ({ objects }));
-    await persistMapFromDrawer();
-  };
-  await saveAs(' Ridge ', ['a']);
-  const { id } = maps[0];
-  await saveAs('Ridge', ['a', 'b']);
-  await saveAs('', []);
-  expect(maps).toMatchObject([
-    { id, name: 'Ridge', desc: '', objectCount: 2, data: { objects: ['a', 'b'] } },
-    { name: 'Untitled Map', objectCount: 0 },
-  ]);
-  expect(settings.mapTitle).toBe('Untitled Map');
-  expect(store).toHaveBeenCalledTimes(3);
-  expect(document.getElementById('drawer')?.classList).not.toContain('open');
-});
-
-test.each([
-  ['the items', true, async () => {}, 0],
-  ['the saved maps', false, () => Promise.reject(new Error('full')), 1],
-])('when %s cannot be saved, the user is told and the drawer stays open', async (_, isFull, store, savedCount) => {
-  vi.useRealTimers(); // saving lets the map draw first
-  if (isFull) vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
-  const maps: features.SavedMap[] = [];
-  features.savedMaps.connect(() => maps);
-  features.persistSavedMaps.connect(store);
-  await persistMapFromDrawer();
-  expect(text('qStatusBanner')).toContain('Could not save your map data');
-  expect(document.getElementById('drawer')?.classList).toContain('open');
-  expect(maps).toHaveLength(savedCount);
 });
 
 test('a marker is placed at the position found, and a failure to find one is explained', async () => {

@@ -1,12 +1,8 @@
-/** What the page's buttons do with the map at once: its centre's readout, the camera, saving it, a marker at one's position. */
+/** What the page's buttons do with the map at once: its centre's readout, the camera, a marker at one's position. */
 
-import { recordError } from '../core/error-log';
 import { formatCoordinate } from '../core/geo/coordinate-format';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
-import { makeRandomId } from '../core/random-id';
-import { settings } from '../core/settings/settings';
-import { saveSettings } from '../core/settings/settings-storage';
 import { closeGpsActionsMenu } from '../location/follow/gps-actions-menu';
 import { classifyLocationError, type PositionFix } from '../location/position/fixes';
 import { gps } from '../location/position/gps-state';
@@ -14,12 +10,8 @@ import { showLocationProblem } from '../location/position/location-problem';
 import { getCurrentFix, warnIfStalePosition } from '../location/position/position-watch';
 import { currentMap } from '../map/map-view';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
-import { persistMapItems } from '../objects/store/persistence';
 import { copyText } from '../ui/copy-text';
-import { closePanel } from '../ui/sheets';
-import { showToast } from '../ui/toasts';
 import { renderCenterReadout, showText } from './center-readout';
-import * as features from './quick-action-hooks';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -60,39 +52,6 @@ export function centerMapHere(lat: number, lng: number): void {
   const map = currentMap();
   if (!map || !Number.isFinite(lng) || !(Math.abs(lat) <= 90)) return;
   map.setView({ lat, lng }, Math.max(map.getZoom(), pointZoom));
-}
-
-/** Saves the map under its title among the saved maps. The drawer stays open when that fails. */
-export async function persistMapFromDrawer(): Promise<void> {
-  const title = document.getElementById('mapTitle') as HTMLInputElement | null;
-  const name = title?.value.trim() || 'Untitled Map';
-  settings.mapTitle = name;
-  await saveSettings();
-  try {
-    if (!(await persistMapItems())) throw new Error('the map items were not saved');
-    const isKnown = await saveMapAs(name);
-    showToast(`"${name}" ${isKnown ? 'updated' : 'saved'}`);
-    closePanel('drawer');
-  } catch (error) {
-    recordError(error, 'save-map');
-    const advice = translateText(
-      '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
-    );
-    showToast(advice, { type: 'error', duration: 9000 });
-  }
-}
-
-/** A saved map of this name is replaced; the answer is whether there was one. */
-async function saveMapAs(name: string): Promise<boolean> {
-  const maps = features.savedMaps();
-  const data = features.snapshotMap();
-  const content = { savedAt: Date.now(), objectCount: data.objects.length, data };
-  const known = maps.find((map) => map.name === name);
-  if (known) Object.assign(known, content);
-  else maps.push({ id: makeRandomId(), name, desc: '', ...content });
-  await features.persistSavedMaps();
-  features.renderSavedMapsList();
-  return known !== undefined;
 }
 
 export async function dropMarkerAtGPS(): Promise<void> {

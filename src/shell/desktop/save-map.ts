@@ -2,10 +2,9 @@
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { qPrompt } from '../../ui/dialogs';
-import { findPageAction, runPageAction } from '../../ui/page-actions';
+import { runPageAction } from '../../ui/page-actions';
 
 export async function saveMapAs(): Promise<void> {
-  if (!findPageAction('persistMapFromDrawer')) return;
   const field = document.getElementById('mapTitle') as HTMLInputElement | null;
   const name = field?.value.trim() || 'Untitled Map';
   const answer = await qPrompt(translateText('Save this map as'), {

@@ -1,0 +1,54 @@
+/** Saves the map among the saved maps: under its title, or under a name that the user gives. */
+import { recordError } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { settings } from '../../core/settings/settings';
+import { saveSettings } from '../../core/settings/settings-storage';
+import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
+import { qPrompt } from '../../ui/dialogs';
+import { closePanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
+import { addSavedMap, replaceSavedMap } from './saved-maps';
+import { renderSavedMapsList } from './saved-maps-list';
+import { snapshotMap } from './snapshot';
+
+export async function saveCurrentMap(): Promise<void> {
+  const answer = await qPrompt(translateText('Save this map as'), {
+    title: translateText('Save Map'),
+    okLabel: translateText('Save'),
+    defaultValue: settings.mapTitle || translateText('Untitled Map'),
+  });
+  const name = answer?.trim();
+  if (!name) return;
+  await report(async () => {
+    await loadMapItems(); // right after the start
+    await addSavedMap(name, snapshotMap());
+    showToast(translateText('"{v}" saved', { v: name }));
+  });
+}
+
+/** The drawer stays open when that fails. */
+export async function persistMapFromDrawer(): Promise<void> {
+  const title = document.getElementById('mapTitle') as HTMLInputElement | null;
+  const name = title?.value.trim() || 'Untitled Map';
+  settings.mapTitle = name;
+  await saveSettings();
+  await report(async () => {
+    if (!(await persistMapItems())) throw new Error('the map items were not saved');
+    const isKnown = await replaceSavedMap(name);
+    showToast(`"${name}" ${isKnown ? 'updated' : 'saved'}`);
+    closePanel('drawer');
+  });
+}
+
+async function report(save: () => Promise<void>): Promise<void> {
+  try {
+    await save();
+    await renderSavedMapsList();
+  } catch (error) {
+    recordError(error, 'save-map');
+    const advice = translateText(
+      '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
+    );
+    showToast(advice, { type: 'error', duration: 9000 });
+  }
+}

@@ -1,0 +1,100 @@
+/**
+ * The saved maps in the device's store: a list, and for each map a record with its content, which can have megabytes of
+ * photos and is read when it is used. Another page of the app can change them at any time, so nothing is kept in memory.
+ */
+import { translateText } from '../../core/i18n/translation';
+import { makeRandomId } from '../../core/random-id';
+import type { StoreStep } from '../../core/storage/database';
+import { kvStore } from '../../core/storage/key-value-store';
+import { saveMakingRoom } from '../../core/storage/make-room';
+import { type AnySnapshot, isSnapshot, snapshotMap } from './snapshot';
+import { isRecord } from './snapshot-records';
+
+export type SavedMapInfo = { id: string; name: string; desc: string; savedAt: number; objectCount: number };
+export type SavedMap = SavedMapInfo & { data: AnySnapshot };
+
+const listKey = 'quarlith_saved_maps';
+const contentKey = (id: string): string => `quarlith_saved_map.${id}`;
+
+/** Older lists hold the maps whole. */
+type ListEntry = SavedMapInfo & { data?: AnySnapshot };
+
+async function readList(step: StoreStep): Promise<ListEntry[]> {
+  const list = await step.get(listKey);
+  return Array.isArray(list) ? list.filter(isRecord).map((entry) => entry as ListEntry) : [];
+}
+
+const withoutContent = ({ data: _, ...info }: ListEntry): SavedMapInfo => info;
+
+/** Ends when the disk has the change. */
+function changeList<Result>(
+  change: (maps: SavedMapInfo[], step: StoreStep) => Promise<{ maps: SavedMapInfo[]; result: Result }>,
+): Promise<Result> {
+  return saveMakingRoom(() =>
+    kvStore.runStep(async (step) => {
+      const list = await readList(step);
+      for (const { id, data } of list) if (data) await step.put(contentKey(id), data);
+      const { maps, result } = await change(list.map(withoutContent), step);
+      await step.put(listKey, maps);
+      return result;
+    }, 'lasting'),
+  );
+}
+
+/** Oldest first. */
+export const listSavedMaps = async (): Promise<SavedMapInfo[]> =>
+  (await kvStore.runStep(readList, 'readonly')).map(withoutContent);
+
+/** Null when the map has been deleted. */
+export const readSavedMap = (id: string): Promise<SavedMap | null> =>
+  kvStore.runStep(async (step) => {
+    const entry = (await readList(step)).find((map) => map.id === id);
+    const data = entry && (entry.data ?? (await step.get<AnySnapshot>(contentKey(id))));
+    if (!entry) return null;
+    if (!data) throw new Error(translateText('Nothing in this map could be read'));
+    const { id: _, name, desc, savedAt, objectCount } = entry;
+    return { id, name, desc, savedAt, objectCount, data };
+  }, 'readonly');
+
+const infoOf = (name: string, data: AnySnapshot): SavedMapInfo => ({
+  id: makeRandomId(),
+  name,
+  desc: '',
+  savedAt: Date.now(),
+  objectCount: data.objects.length,
+});
+
+/** Adds a map to the end of the list. Names needn't be unique. */
+export function addSavedMap(name: string, data: AnySnapshot): Promise<SavedMapInfo> {
+  const info = infoOf(name, data);
+  return changeList(async (maps, step) => {
+    await step.put(contentKey(info.id), data);
+    return { maps: [...maps, info], result: info };
+  });
+}
+
+/** Saves the present map in the place of the saved one of this name, if there is one; the answer is whether there was. */
+export function replaceSavedMap(name: string): Promise<boolean> {
+  const data = snapshotMap();
+  const info = infoOf(name, data);
+  return changeList(async (maps, step) => {
+    const known = maps.find((map) => map.name === name);
+    const next = { ...info, ...(known && { id: known.id, desc: known.desc }) };
+    await step.put(contentKey(next.id), data);
+    return { maps: known ? maps.map((map) => (map === known ? next : map)) : [...maps, next], result: Boolean(known) };
+  });
+}
+
+export const removeSavedMap = (id: string): Promise<void> =>
+  changeList(async (maps, step) => {
+    await step.remove(contentKey(id));
+    return { maps: maps.filter((map) => map.id !== id), result: undefined };
+  });
+
+/** Adds the map of a `.quarl` file. `fallbackName` is for one without a name. */
+export async function addSavedMapFile(text: string, fallbackName: string): Promise<SavedMapInfo> {
+  const file: unknown = JSON.parse(text);
+  if (!isRecord(file) || !isSnapshot(file.data)) throw new Error(translateText('Not a valid .quarl map file'));
+  const name = typeof file.name === 'string' && file.name.trim();
+  return addSavedMap(name || fallbackName.replace(/\.quarl$/i, ''), file.data);
+}
