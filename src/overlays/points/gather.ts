@@ -1,5 +1,4 @@
 /** Gathers the points of the active styles for the whole view, area by area, from the Overpass servers. */
-import './gather.css';
 import { attempt } from '../../core/error-log';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
@@ -8,7 +7,6 @@ import { isOnline } from '../../core/network';
 import { wait } from '../../core/timing';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { qAlert, qConfirm } from '../../ui/dialogs';
-import { addMessage } from '../../ui/message-stack';
 import { boxContains, type GatherCell, gatherCellsForView } from './gather-cells';
 import { overpassQuery } from './overpass-client';
 import type { OverpassStyleKey } from './overpass-styles';
@@ -20,6 +18,7 @@ import {
   unsavedMessage,
 } from './poi-store';
 import { activeOverpassStyles } from './poi-view';
+import { type ProgressBanner, showProgressBanner } from './progress-banner';
 
 const secondsPerCell = 1.2;
 const cellsPerSave = 12;
@@ -30,7 +29,7 @@ const state = moduleState(() => ({ isGathering: false }));
 
 /** `pause` is the shortest one between two requests, in milliseconds. */
 type Pass = { label: string; maxHosts: number; pause: number };
-type Gathering = { styles: OverpassStyleKey[]; newPois: number; gatheredCells: number; banner: Banner };
+type Gathering = { styles: OverpassStyleKey[]; newPois: number; gatheredCells: number; banner: ProgressBanner };
 
 const alertUser = (message: string): Promise<boolean> => qAlert(message, { title: translateText('Gather POI Data') });
 
@@ -62,7 +61,7 @@ async function gatherStyles(styles: OverpassStyleKey[]): Promise<void> {
   }
   if (!(await askToGather(styles, cells.length, isCut)) || state.isGathering) return;
   state.isGathering = true;
-  const gathering = { styles, newPois: 0, gatheredCells: 0, banner: gatherProgressBanner() };
+  const gathering = { styles, newPois: 0, gatheredCells: 0, banner: showProgressBanner('opGatherToast') };
   let busyCells: GatherCell[];
   let isSaved: boolean;
   try {
@@ -153,21 +152,4 @@ async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): P
     await wait(pause);
   }
   return missing;
-}
-
-type Banner = { update: (text: string) => void; close: () => void };
-
-function gatherProgressBanner(): Banner {
-  const banner = document.getElementById('opGatherToast') ?? document.createElement('div');
-  banner.id = 'opGatherToast';
-  banner.hidden = false;
-  if (!banner.isConnected) addMessage(banner);
-  return {
-    update: (text) => {
-      banner.textContent = text;
-    },
-    close: () => {
-      banner.hidden = true;
-    },
-  };
 }

@@ -1,6 +1,7 @@
 /** All stored points as one file, for a backup or another device. A checksum tells whether it was changed since. */
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import { formatBytes } from '../../core/format-bytes';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { currentMap } from '../../map/map-view';
@@ -8,7 +9,7 @@ import { qAlert, qConfirm } from '../../ui/dialogs';
 import { pickFile } from '../../ui/pick-file';
 import { saveOrShareExport } from '../../ui/save-file';
 import { readJsonFile } from './json-stream';
-import { overpassStyleKeys } from './overpass-styles';
+import { type OverpassStyleKey, overpassStyleKeys } from './overpass-styles';
 import {
   getOverpassStore,
   listStyleRecords,
@@ -19,6 +20,7 @@ import {
   unsavedMessage,
 } from './poi-store';
 import { refreshOverpassSource } from './poi-view';
+import { showProgressBanner } from './progress-banner';
 
 const format = 'quarlith-pois';
 const mime = 'application/json';
@@ -116,12 +118,15 @@ function unwrapPoiFile(file: unknown): object {
 export function mergePoiData(data: object): { added: number; total: number } {
   const counts = { added: 0, total: 0 };
   const records = listStyleRecords(data);
+  const styles = new Set<OverpassStyleKey>();
   for (const [style, record] of records) {
-    const { added, total } = mergeStoreRecord(getOverpassStore(style), record);
+    const store = getOverpassStore(style);
+    const knownBoxes = store.boxes.size;
+    const { added, total } = mergeStoreRecord(store, record);
+    if (added > 0 || store.boxes.size > knownBoxes) styles.add(style);
     counts.added += added;
     counts.total += total;
   }
-  const styles = new Set(records.map(([style]) => style));
   if (currentMap()) for (const style of styles) refreshOverpassSource(style);
   if (styles.size > 0) scheduleOverpassSave(styles);
   return counts;
@@ -155,11 +160,14 @@ async function importPoiFile(file: File, title: string): Promise<string | null> 
 export function importPoiData(): void {
   const title = translateText('Import POI Data');
   pickFile('.json,application/json', async (file) => {
+    const banner = showProgressBanner('poiImportToast');
+    banner.update(translateText('Importing {name} ({sizeStr})…', { name: file.name, sizeStr: formatBytes(file.size) }));
     const message = await importPoiFile(file, title).catch((error) => {
       console.warn('[poi import]', error);
       recordError(error, 'poi-import');
       return translateText('Import failed: {error}', { error: translateText(errorText(error)) });
     });
+    banner.close();
     if (message) await qAlert(message, { title });
   });
 }

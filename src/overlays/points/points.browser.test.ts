@@ -136,9 +136,9 @@ async function gatherWith(...answers: (number | (() => void))[]) {
     return startTimer(run, delay);
   };
   globalThis.setTimeout = Object.assign(noteTimer, startTimer); // until the clock is real again
-  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+  vi.stubGlobal('fetch', async (url: string, request?: RequestInit) => {
     if (url !== services.overpassServers[0]) return Response.error();
-    const box = decodeURIComponent(String(body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
+    const box = decodeURIComponent(String(request?.body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
     boxes.push(box);
     const answer = answers.shift();
     if (typeof answer === 'number') return new Response('', { status: answer });
