@@ -1,8 +1,10 @@
 // What following the user costs beside the bare renderer, which gets the same camera and one symbol to turn.
-import { comparePages, openBarePage, openPage } from './map.mjs';
+import { comparePages, openPage } from './map.mjs';
 
-const frames = 600;
-const symbolInterval = 120; // milliseconds
+const frames = 625;
+// In milliseconds
+const frameTime = 16;
+const symbolInterval = 120;
 
 /** A device that tells positions and headings when the measurement wants it to. */
 function replaceDevice() {
@@ -30,64 +32,104 @@ async function startFollowing(page) {
   await page.evaluate(() => globalThis._quarlMap.setZoom(4));
 }
 
-/** The user turns twice and walks on once a second. Returns the camera of each frame. */
-const follow = (page) =>
-  page.evaluate(async (frames) => {
+/**
+ * Ten seconds of the pages' own clock, frame by frame: however long the machine takes to draw, what the page does now and
+ * then comes as often as on a phone. Calls `step` of the page's `bench` before each frame.
+ */
+async function runFrames(page) {
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.evaluate((frameTime) => setInterval(() => globalThis.followBench.step(), frameTime), frameTime);
+  for (let frame = 0; frame < frames; frame++) await page.clock.runFor(frameTime);
+  return page.evaluate(() => ({
+    frames: globalThis.followBench.drawn,
+    features: globalThis._quarlMap.queryRenderedFeatures().length,
+    path: globalThis.followBench.path,
+  }));
+}
+
+/** The user turns twice and walks on once a second. */
+async function follow(page) {
+  await page.evaluate(() => {
     const map = globalThis._quarlMap;
-    const path = [];
-    for (let frame = 0; frame < frames; frame++) {
+    const bench = { path: [], drawn: 0 };
+    map.on('render', () => bench.drawn++);
+    bench.step = () => {
+      const frame = bench.path.length;
       const alpha = 360 - ((frame * 1.2) % 360);
       dispatchEvent(Object.assign(new Event('deviceorientationabsolute'), { alpha, beta: 0, gamma: 0 }));
       if (frame % 60 === 0) globalThis.walkTo(8 + frame / 50);
-      await new Promise(requestAnimationFrame);
-      path.push({ center: map.getCenter().toArray(), bearing: map.getBearing() });
-    }
-    const turned = path.filter(({ bearing }, index) => bearing !== path[index - 1]?.bearing).length;
-    if (turned < frames * 0.8) throw new Error(`The map turned in ${turned} frames only`);
-    return { frames, path, features: map.queryRenderedFeatures().length };
-  }, frames);
+      bench.path.push({ center: map.getCenter().toArray(), bearing: map.getBearing() });
+    };
+    globalThis.followBench = bench;
+  });
+  const result = await runFrames(page);
+  const turned = result.path.filter(({ bearing }, index) => bearing !== result.path[index - 1]?.bearing).length;
+  if (turned < frames * 0.8) throw new Error(`The map turned in ${turned} frames only`);
+  return result;
+}
 
-const replay = (path) => (page) =>
-  page.evaluate(
-    async ([path, interval]) => {
+async function replay(page, path) {
+  await page.evaluate(
+    ([path, frameTime, interval]) => {
       const map = globalThis._quarlMap;
       const symbol = ({ center: coordinates, bearing }) => ({
         type: 'Feature',
         geometry: { type: 'Point', coordinates },
         properties: { bearing },
       });
-      map.addImage('arrow', { width: 48, height: 48, data: new Uint8Array(48 * 48 * 4).fill(200) });
+      const size = 96; // as the arrow of the app
+      map.addImage('arrow', { width: size, height: size, data: new Uint8Array(size * size * 4).fill(200) });
       map.addSource('user', { type: 'geojson', data: symbol(path[0]) });
       const layout = { 'icon-image': 'arrow', 'icon-rotate': ['get', 'bearing'], 'icon-allow-overlap': true };
       map.addLayer({ id: 'user', type: 'symbol', source: 'user', layout });
-      let drawnAt = 0;
-      for (const camera of path) {
+      const bench = { path: [], drawn: 0 };
+      map.on('render', () => bench.drawn++);
+      let frame = 0;
+      bench.step = () => {
+        const camera = path[Math.min(frame++, path.length - 1)];
         map.jumpTo(camera);
-        if (performance.now() - drawnAt >= interval) {
-          drawnAt = performance.now();
-          map.getSource('user').setData(symbol(camera));
-        }
-        await new Promise(requestAnimationFrame);
-      }
-      return { frames: path.length, features: map.queryRenderedFeatures().length };
+        if (frame % Math.round(interval / frameTime) === 0) map.getSource('user').setData(symbol(camera));
+      };
+      globalThis.followBench = bench;
     },
-    [path, symbolInterval],
+    [path, frameTime, symbolInterval],
   );
+  return runFrames(page);
+}
+
+/** A page for each round: its clock stands still afterwards. */
+const freshPage = (open) => ({
+  async measure() {
+    const page = await open();
+    const result = await page.measure();
+    await page.close();
+    return result;
+  },
+  close() {},
+});
 
 export async function measureFollowing(browser, address) {
-  const permissions = ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'];
   let path = [];
-  const app = await openPage(browser, `${address}/`, {
-    permissions,
-    script: replaceDevice,
-    prepare: startFollowing,
-    async move(page) {
-      const result = await follow(page);
-      path = result.path;
-      return result;
-    },
-  });
-  const bare = await openBarePage(browser, address, app, { move: (page) => replay(path)(page) });
+  let style;
+  const app = freshPage(() =>
+    openPage(browser, `${address}/`, {
+      permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
+      script: replaceDevice,
+      async prepare(page) {
+        style = await page.evaluate(() => globalThis._quarlMap.getStyle()); // without the user's position
+        await startFollowing(page);
+      },
+      async move(page) {
+        const result = await follow(page);
+        path = result.path;
+        return result;
+      },
+    }),
+  );
+  const bare = freshPage(() =>
+    openPage(browser, `${address}/bench/bare.html`, { style, move: (page) => replay(page, path) }),
+  );
   await app.measure(); // the bare page needs its way
   await comparePages({ app, bare }, { work: 'Main thread, ten seconds of following heading up' }, { work: 1.25 });
 }

@@ -27,6 +27,7 @@ export async function openPage(
 ) {
   const context = await browser.newContext({ viewport: size, ...options });
   const page = await context.newPage();
+  page.setDefaultTimeout(120_000); // for a busy machine
   let cachedTiles = 0;
   context.on('response', (response) => {
     if (response.fromServiceWorker() && response.ok() && response.url().includes('/tiles/')) cachedTiles++;

@@ -119,13 +119,13 @@ function runFrame(now: number): void {
   else camera.frame = requestAnimationFrame(runFrame);
 }
 
-/** From the middle of the map, in pixels. */
+/** From the middle of the map, in pixels. Asking the page for the map's size would lay it out anew with each frame. */
 function offsetOfPosition(map: MapView): { x: number; y: number } | null {
-  const { x: width, y: height } = map.getSize();
-  const position = positionNear(map.getCenter());
-  if (!position || !(width > 0 && height > 0)) return null;
-  const { x, y } = map.project([position.lng, position.lat]);
-  return { x: x - width / 2, y: y - height / 2 };
+  const centre = map.getCenter();
+  const position = positionNear(centre);
+  if (!position) return null;
+  const [from, to] = [map.project(centre), map.project([position.lng, position.lat])];
+  return { x: to.x - from.x, y: to.y - from.y };
 }
 
 function isStuck(distance: number): boolean {

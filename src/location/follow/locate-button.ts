@@ -108,7 +108,10 @@ export function renderLocateButton(): void {
   button.classList.toggle('gps-hardlock', mode === 'hard-lock');
   button.classList.toggle('gps-locked', isOn && gps.isFollowing);
   button.classList.toggle('gps-heading', isOn && gps.isHeadingUp);
-  button.ariaBusy = String(isOn && !gps.ownPosition);
+  const isWaiting = isOn && !gps.ownPosition;
+  if (button.ariaBusy !== String(isWaiting)) button.ariaBusy = String(isWaiting);
+  // The arrow is in the middle of the map then, and the crosshair would hide it.
+  document.getElementById('mapCrosshair')?.classList.toggle('on-position', isOn && gps.isFollowing && !isWaiting);
   const title = titles[mode]();
   if (button.title !== title) {
     button.title = title;

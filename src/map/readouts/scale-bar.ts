@@ -4,6 +4,7 @@ import { equatorRadius } from '../../core/geo/great-circle';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
+import { isFollowMove } from '../camera/follow-moves';
 import { createThrottle } from './throttle';
 import './scale-bar.css';
 
@@ -121,7 +122,7 @@ export class ScaleBarControl implements IControl {
     this.#bars = makeDrawing();
     this.#element.append(this.#bars.drawing);
     map.on('move', this.#redraw.request);
-    map.on('moveend', this.update);
+    map.on('moveend', this.#rest);
     map.on('resize', this.update);
     this.update();
     return this.#element;
@@ -130,13 +131,17 @@ export class ScaleBarControl implements IControl {
   onRemove(): void {
     this.#redraw.cancel();
     this.#map?.off('move', this.#redraw.request);
-    this.#map?.off('moveend', this.update);
+    this.#map?.off('moveend', this.#rest);
     this.#map?.off('resize', this.update);
     this.#element?.remove();
     this.#map = null;
     this.#element = null;
     this.#drawnKey = '';
   }
+
+  readonly #rest = (event: object): void => {
+    if (!isFollowMove(event)) this.update();
+  };
 
   /** Draws at once, if the bars have changed. */
   readonly update = (): void => this.#redraw.runNow();
