@@ -9,6 +9,8 @@ export function parseCsv(text: string): string[][] {
   return data;
 }
 
-/** Every field stands in quotes, so that its commas and line breaks are its own. */
-export const writeCsv = (rows: readonly (readonly (string | number)[])[]): string =>
-  Papa.unparse(rows as (string | number)[][], { quotes: true, newline: '\n' });
+type Quotes = boolean | boolean[];
+
+/** Every field stands in quotes, or those of some columns, so that its commas and line breaks are its own. */
+export const writeCsv = (rows: readonly (readonly (string | number)[])[], quotes: Quotes = true): string =>
+  Papa.unparse(rows as (string | number)[][], { quotes, newline: '\n' });

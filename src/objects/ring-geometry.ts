@@ -1,6 +1,7 @@
 /** The outlines of search shapes. Bearings are degrees clockwise from north, radii metres. */
 import { equatorRadius } from '../core/geo/great-circle';
 import type { LatLng } from '../core/geo/lat-lng';
+import type { MapObject } from './store/map-object';
 
 const metresPerDegree = 111_320;
 const sectorSteps = 32;
@@ -39,3 +40,13 @@ export function makeCircleRing(lat: number, lng: number, radius: number, count =
 /** An open circle of `count` corners, clockwise from north. */
 export const buildCircleRing = (centre: LatLng, radius: number, count = 72): LatLng[] =>
   buildArc(centre, 0, 360, radius, count).slice(0, -1);
+
+/** Items come from strangers too: one has this many rings at most. */
+const mostRings = 64;
+
+/** The radii of range rings: those chosen, or as many as wanted at equal distances. */
+export function rangeRingRadii({ customRadii, rings, spacing }: Pick<MapObject, 'customRadii' | 'rings' | 'spacing'>) {
+  if (customRadii) return customRadii.slice(0, mostRings);
+  const count = Math.min(mostRings, Math.max(0, rings ?? 3));
+  return Array.from({ length: count }, (_, ring) => (ring + 1) * (spacing ?? 500));
+}

@@ -33,7 +33,8 @@ const textLike =
   (value) =>
     pattern.test(readText(value) ?? '') ? value : undefined;
 const readId = textLike(/^[\w:.-]{1,64}$/) as (value: unknown) => ObjectId | undefined;
-const readColor: Reader = (value) => (CSS.supports('color', readText(value) ?? '') ? value : undefined);
+export const readColor = (value: unknown): string | undefined =>
+  typeof value === 'string' && CSS.supports('color', value) ? value : undefined;
 
 /** A missing latitude must not become a place on the equator. */
 export function readPoint(value: unknown): LatLng | undefined {

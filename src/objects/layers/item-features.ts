@@ -1,7 +1,7 @@
 /** What the map draws of an item: points, lines and areas with the properties that their layers read. */
 import type { Feature, Geometry, Position } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { buildSectorRing, makeCircleRing } from '../ring-geometry';
+import { buildSectorRing, makeCircleRing, rangeRingRadii } from '../ring-geometry';
 import type { MapObject } from '../store/map-object';
 import { kindOf } from '../store/object-kinds';
 import { isPointSymbol, itemPhotoPin, pinIconOf, pinImageId } from './pin-names';
@@ -40,7 +40,6 @@ export type DrawnItem = Pick<
 
 const photoPinScale = 1.35;
 /** Items come from strangers too: what is drawn of one stays within reason. */
-const mostRings = 64;
 const largestIcon = 10;
 
 const isOnEarth = (point: LatLng | null | undefined): point is LatLng =>
@@ -131,7 +130,7 @@ function areaRings(item: DrawnItem): Position[][] {
   if (shape === 'area') return [closeRing(toPositions(item.latlngs))];
   if (!isOnEarth(latlng)) return [];
   if (shape === 'circle') return drawCircles(latlng, [item.radius ?? 0]);
-  if (shape === 'rings') return drawCircles(latlng, rangeRadii(item));
+  if (shape === 'rings') return drawCircles(latlng, rangeRingRadii(item));
   if (shape !== 'sector') return [];
   const ring = buildSectorRing(latlng, item.b1 ?? 0, item.b2 ?? 0, item.outer ?? 0, item.inner ?? 0);
   return [closeRing(ring.map(({ lat, lng }) => keepOnMap([lng, lat], latlng)))];
@@ -141,11 +140,6 @@ const drawCircles = (centre: LatLng, radii: readonly number[]): Position[][] =>
   radii
     .filter((radius) => radius > 0 && Number.isFinite(radius))
     .map((radius) => makeCircleRing(centre.lat, centre.lng, radius).map((position) => keepOnMap(position, centre)));
-
-function rangeRadii({ customRadii, rings, spacing }: DrawnItem): number[] {
-  if (customRadii) return customRadii.slice(0, mostRings);
-  return Array.from({ length: clamp(rings ?? 3, 0, mostRings) }, (_, ring) => (ring + 1) * (spacing ?? 500));
-}
 
 /** Near a pole a circle would reach beyond it and around the world. */
 const keepOnMap = ([lng, lat]: Position, centre: LatLng): Position => [

@@ -38,7 +38,7 @@ export function renderObjectsList(): void {
     if (count) count.textContent = total > 0 ? `(${total})` : '';
   }
   if (!isPanelOpen('objPanel')) return;
-  document.getElementById('objToolbar')?.toggleAttribute('hidden', total === 0);
+  document.getElementById('objToolbar')?.classList.toggle('no-items', total === 0);
   const entries = listEntries(total > 0 ? state.filter : ''); // without items the filter's field is hidden
   if (entries.length > 0) showEntries(entries);
   else showNoEntries(noMatch());

@@ -1,6 +1,7 @@
 /** Recognises items of the same content: what an import or a plugin adds may be on the map already. */
 import { moduleState } from '../../core/module-state';
 import { assignmentFieldKeys, clueFieldKeys, type MapObject, type NewMapObject } from './map-object';
+import { kindOf } from './object-kinds';
 import { mapObjects, storeRevision } from './object-store';
 
 const roundCoordinate = (value: unknown): number | null =>
@@ -14,6 +15,13 @@ const roundPoint = (point: unknown): (number | null)[] => {
   return [roundCoordinate(lat), roundCoordinate(lng)];
 };
 
+/** Of an area without the first corner at its end, which files repeat. */
+function roundLine({ type, latlngs }: NewMapObject): (number | null)[][] | undefined {
+  const points = latlngs?.map(roundPoint);
+  const isClosed = points && points.length > 3 && String(points[0]) === String(points.at(-1));
+  return isClosed && kindOf(type).shape === 'area' ? points.slice(0, -1) : points;
+}
+
 const text = (value: unknown): string => String(value ?? '').trim();
 
 /** Null for what has no place. A point alone stands for the item's place, also when it has a line. */
@@ -24,7 +32,7 @@ export function objectFingerprint(item: NewMapObject | null | undefined, withCol
     text(item.name),
     text(item.desc),
     withColor ? String(item.color ?? '').toLowerCase() : '',
-    item.latlng ? roundPoint(item.latlng) : item.latlngs?.map(roundPoint),
+    item.latlng ? roundPoint(item.latlng) : roundLine(item),
     item.bufferRadius ?? null,
     item.customRadii ?? null,
     item.b1 ?? null,
@@ -35,15 +43,17 @@ export function objectFingerprint(item: NewMapObject | null | undefined, withCol
 }
 
 /** What the fingerprint leaves out: two bearing lines from one camp, or one area assigned twice, are no copies. */
-export const detailsOf = ({ latlngs, sar, clue, rings, spacing, radius }: NewMapObject): string =>
-  JSON.stringify([
-    latlngs?.map(roundPoint) ?? null,
+export function detailsOf(item: NewMapObject): string {
+  const { sar, clue, rings, spacing, radius } = item;
+  return JSON.stringify([
+    roundLine(item) ?? null,
     assignmentFieldKeys.map((key) => String(sar?.[key] ?? '')),
     clueFieldKeys.map((key) => String(clue?.[key] ?? '')),
     rings ?? null,
     spacing ?? null,
     radius ?? null,
   ]);
+}
 
 /** The first item of the same content; its colour doesn't count. */
 export function findDuplicateObject(items: readonly MapObject[], record: NewMapObject): MapObject | null {

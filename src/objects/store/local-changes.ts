@@ -63,7 +63,10 @@ export function addNewItem(record: NewMapObject): MapObject {
 export const addMapObject = (record: NewMapObject, add = addToFolder): MapObject => addMapObjects([record], add)[0];
 
 /** Many items with one save and one redraw. */
-export function addMapObjects(records: readonly NewMapObject[], add = addToFolder): MapObject[] {
+export function addMapObjects<Item extends NewMapObject>(
+  records: readonly Item[],
+  add: (record: Item) => MapObject = addToFolder,
+): MapObject[] {
   updateTwins();
   const added: MapObject[] = [];
   const items = records.map((record) => {

@@ -1,0 +1,36 @@
+/** A KMZ file is a zip archive with a KML document and its pictures. */
+import { BlobReader, type FileEntry, ZipReader } from '@zip.js/zip.js';
+import { joinBytes } from '../../archives/join-bytes';
+import { refuseLongerThan } from '../../archives/unpack';
+import { markForTranslation } from '../../core/i18n/translation';
+
+/** Two megabytes can hold gigabytes. */
+const documentLimit = 256 * 1024 * 1024;
+
+/** The first KML document in the archive. */
+export async function readKmzEntry(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const archive = new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true });
+  try {
+    const entry = (await archive.getEntries()).find(
+      (entry): entry is FileEntry => !entry.directory && /\.kml$/i.test(entry.filename),
+    );
+    if (!entry) throw new Error(markForTranslation('No .kml found inside the .kmz'));
+    return await readUpTo(documentLimit, entry);
+  } finally {
+    await archive.close();
+  }
+}
+
+async function readUpTo(limit: number, entry: FileEntry): Promise<Uint8Array<ArrayBuffer>> {
+  const chunks: Uint8Array<ArrayBuffer>[] = [];
+  let length = 0;
+  const output = new WritableStream<Uint8Array<ArrayBuffer>>({
+    write(chunk) {
+      length += chunk.length;
+      refuseLongerThan(limit, length);
+      chunks.push(chunk);
+    },
+  });
+  await entry.getData(output);
+  return joinBytes(chunks);
+}

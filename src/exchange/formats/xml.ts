@@ -1,0 +1,56 @@
+/** XML, as GPX and KML need it. */
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' };
+/** One of them would make the whole file unreadable. Half a character pair is forbidden too. */
+const forbidden = /[^\t\n\r\u{20}-\u{D7FF}\u{E000}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu;
+
+export const escapeXml = (value: unknown): string =>
+  String(value ?? '')
+    .replace(forbidden, '')
+    .replace(/[&<>"']/g, (character) => entities[character]);
+
+/** An element with this text; nothing where there is none. */
+export const optionalElement = (name: string, text: unknown): string =>
+  text ? `<${name}>${escapeXml(text)}</${name}>` : '';
+
+/** The shortest digits that read back the same, without the exponent that coordinates can't have. */
+export function formatDecimal(value: number): string {
+  const text = String(value);
+  const [, sign, digits, exponent] = /^(-?)([\d.]+)e-(\d+)$/.exec(text) ?? [];
+  return exponent ? `${sign}0.${'0'.repeat(Number(exponent) - 1)}${digits.replace('.', '')}` : text;
+}
+
+/** Older files declare other encodings than UTF-8. */
+export function decodeXml(bytes: Uint8Array<ArrayBuffer>): string {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  const head = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
+  const [, encoding = 'utf-8'] = /^[^<]*<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(head) ?? [];
+  // A declaration that can be read byte by byte isn't in UTF-16, whatever it says.
+  const label = /^utf-?16/i.test(encoding) ? 'utf-8' : encoding;
+  try {
+    return new TextDecoder(label).decode(bytes);
+  } catch {
+    return new TextDecoder().decode(bytes); // an encoding that the browser doesn't know
+  }
+}
+
+/** A torn file gives the elements before the fault. */
+export function parseXml(text: string): { document: Document; isTorn: boolean } {
+  const document = new DOMParser().parseFromString(text.replace(/^\uFEFF?\s+/, ''), 'application/xml');
+  return { document, isTorn: findElements(document, 'parsererror').length > 0 };
+}
+
+/** Those below the element with this name, whatever their namespace. */
+export const findElements = (parent: Document | Element, name: string): Element[] => [
+  ...parent.getElementsByTagNameNS('*', name),
+];
+
+/** The trimmed text of the element's own child. */
+export function childText(parent: Element, name: string): string {
+  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
+    if (child.localName === name) return child.textContent?.trim() ?? '';
+  }
+  return '';
+}

@@ -1,0 +1,62 @@
+/** Brings map data in from a file that the user chooses. Its name says which reader is for it. */
+import { recordError } from '../core/error-log';
+import { errorText } from '../core/error-text';
+import { markForTranslation, translatePlural, translateText } from '../core/i18n/translation';
+import { qAlert } from '../ui/dialogs';
+import { showToast } from '../ui/toasts';
+import { readGeoJson } from './formats/read-geojson';
+import { readGpxText } from './formats/read-gpx';
+import { addReadItems, type Reading } from './formats/read-items';
+import { readKmlText } from './formats/read-kml';
+import { decodeXml } from './formats/xml';
+import { addSavedMapFile } from './saved-maps/saved-maps';
+
+const fileChooser = () => document.getElementById('importFile') as HTMLInputElement | null;
+
+export const importMap = (): void => fileChooser()?.click();
+
+export async function handleImport(): Promise<void> {
+  const chooser = fileChooser();
+  const file = chooser?.files?.[0];
+  if (!file) return;
+  try {
+    await importFile(file);
+  } catch (error) {
+    recordError(error, 'import-file');
+    const message = translateText('Failed to parse file: {error}', { error: translateText(errorText(error)) });
+    await qAlert(message, { title: translateText('Import error') });
+  } finally {
+    chooser.value = ''; // so that the same file can be chosen again
+  }
+}
+
+const readXmlFile = async (file: Blob): Promise<string> => decodeXml(new Uint8Array(await file.arrayBuffer()));
+
+const readers: Record<string, (file: File) => Promise<Reading>> = {
+  kmz: async (file) => {
+    const { readKmzEntry } = await import('./formats/kmz');
+    return readKmlText(decodeXml(await readKmzEntry(file)));
+  },
+  gpx: async (file) => readGpxText(await readXmlFile(file)),
+  kml: async (file) => readKmlText(await readXmlFile(file)),
+};
+const readJsonFile = async (file: File): Promise<Reading> => readGeoJson(JSON.parse(await file.text()));
+
+async function importFile(file: File): Promise<void> {
+  const ending = file.name.toLowerCase().split('.').at(-1) ?? '';
+  if (ending === 'quarl') return importSavedMap(file);
+  const { items, isPartial } = await (readers[ending] ?? readJsonFile)(file);
+  if (items.length === 0 && isPartial) throw new Error(markForTranslation('Nothing in this file could be read'));
+  await addReadItems(items);
+  const words = { count: items.length };
+  const imported = translatePlural('Imported {count} object', 'Imported {count} objects', items.length, words);
+  const missing = isPartial ? translateText('Part of the file could not be read and is missing.') : '';
+  showToast([imported, missing].filter(Boolean).join('. '), { type: 'warn', duration: isPartial ? 12_000 : 6000 });
+}
+
+/** It isn't opened, since that would replace the present map. */
+async function importSavedMap(file: File): Promise<void> {
+  const { name } = await addSavedMapFile(await file.text(), file.name);
+  const words = { escHtml: name };
+  showToast(translateText('Imported saved map "{escHtml}" — open Saved Maps to load it', words), { type: 'warn' });
+}
