@@ -57,6 +57,7 @@ export const textsWithSameWords = [
   ['Move to folder', 'Move to Folder…'],
   ['New Folder', '+ New folder…'],
   ['— None —', 'None'],
+  ['{n} objects', '{n} objects.'],
   ['Not connected', 'Not connected.'],
   ['Off', 'Off.'],
   ['Offline', 'OFFLINE'],

@@ -5,7 +5,14 @@ import { moduleState } from '../core/module-state';
 import { draw, html, icon, layerIcon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
 
-type BackdropId = 'qDlgBackdrop' | 'qChooserBackdrop' | 'appDiagOverlay' | 'locDiagOverlay' | 'averageBackdrop';
+type BackdropId =
+  | 'qDlgBackdrop'
+  | 'qChooserBackdrop'
+  | 'appDiagOverlay'
+  | 'locDiagOverlay'
+  | 'averageBackdrop'
+  | 'mapQrModal'
+  | 'mapScanModal';
 
 /** The box that waits for an answer on each backdrop, as the operation that cancels it. */
 const state = moduleState(() => ({ waiting: new Map<BackdropId, () => void>() }));
