@@ -48,7 +48,7 @@ export function addContourLayers(): void {
   const map = currentMap();
   if (!map?.getStyle()) return;
   const url = contourTileUrl();
-  if (map.getSource<VectorTileSource>(source)?.tiles[0] !== url) removeTweakLayers((tweak) => tweak === 'contours');
+  if (map.getSource<VectorTileSource>(source)?.tiles?.[0] !== url) removeTweakLayers((tweak) => tweak === 'contours');
   if (!map.getSource(source)) {
     const minzoom = Math.min(...Object.keys(contourThresholds()).map(Number));
     map.addSource(source, { type: 'vector', tiles: [url], minzoom, maxzoom: 15 });
