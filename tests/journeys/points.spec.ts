@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openApp, waitForMap } from './steps';
+import { openApp } from './steps';
 
 test.use({ viewport: { width: 390, height: 844 } });
 
@@ -22,9 +22,9 @@ test('points that were gathered for the view are there without a network, and in
 
   await page.unroute(/\/api\/interpreter$/);
   await page.reload();
-  await waitForMap(page);
   const names = () =>
-    page.evaluate("_quarlMap.queryRenderedFeatures({ layers: ['ql-op-peaks-label'] }).map((f) => f.properties.name)");
+    page.evaluate(`globalThis._quarlMap?.getLayer('ql-op-peaks-label') &&
+      _quarlMap.queryRenderedFeatures({ layers: ['ql-op-peaks-label'] }).map((found) => found.properties.name)`);
   await expect.poll(names).toEqual(['Piz']);
 
   await page.locator('#btnMenu').click();
