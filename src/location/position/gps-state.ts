@@ -33,6 +33,8 @@ export const gps = moduleState(() => ({
   lastFixAt: 0,
   /** When the newest usable fix was taken, on both of `clocks`. */
   newestFixAt: null as number[] | null,
+  /** The same of the fix that is shown: a newer one may have been too poor to replace it. */
+  shownFixAt: null as number[] | null,
   fixSource: 'unknown' as FixSource,
 
   // For the diagnostics report
@@ -56,9 +58,19 @@ export const staleAge = 45_000;
 /** The first never jumps but stands still while the device sleeps; the second can be set. */
 const clocks = (): number[] => [performance.now(), Date.now()];
 
-/** Milliseconds since the newest usable fix: rather too many than too few. */
-export const lastFixAgeMs = (): number | null =>
-  gps.newestFixAt && Math.max(0, ...clocks().map((now, index) => now - (gps.newestFixAt?.[index] ?? now)));
+/** Rather too many milliseconds than too few. */
+const ageSince = (takenAt: number[] | null): number | null =>
+  takenAt && Math.max(0, ...clocks().map((now, index) => now - takenAt[index]));
+
+/** Milliseconds since the newest usable fix: whether positions still come. */
+export const lastFixAgeMs = (): number | null => ageSince(gps.newestFixAt);
+
+/** Milliseconds since the user was where the map shows them. */
+export const shownFixAgeMs = (): number | null => ageSince(gps.shownFixAt);
+
+export function noteShownFix(age: number): void {
+  gps.shownFixAt = clocks().map((now) => now - age);
+}
 
 export function noteNewestFix(age: number, source: FixSource): void {
   const newest = lastFixAgeMs();

@@ -15,7 +15,7 @@ import {
   positionTimestamp,
   shouldReplaceFix,
 } from './fixes';
-import { estimateListeners, gps, noteNewestFix, positionListeners } from './gps-state';
+import { estimateListeners, gps, noteNewestFix, noteShownFix, positionListeners } from './gps-state';
 import { showMockBanner } from './mock-banner';
 
 export type FixOrigin = 'watch' | 'seed' | 'one-shot' | 'track';
@@ -35,6 +35,7 @@ export function receiveFix(fix: unknown, origin: FixOrigin): fix is PositionFix 
   if (!gps.ownPosition || shouldReplaceFix(gps.lastFix, fix, { prevAt: gps.lastFixAt, nextAt })) {
     gps.lastFix = fix;
     gps.lastFixAt = nextAt;
+    noteShownFix(positionAgeMs(fix) ?? 0);
     showFix(fix);
   }
   return true;

@@ -106,6 +106,20 @@ test('turned off and on again, the first usable position is taken', async () => 
   expect(position()).toEqual([47.001, 8]);
 });
 
+test('a poorer position that is not shown does not make the shown one current', async () => {
+  const device = fakeGeolocation();
+  turnGpsOn();
+  await pass(2000);
+  device.report(fixAt(47, 8, { provider: 'gps' }));
+  await pass(50_000);
+  device.report(fixAt(47.1, 8, { provider: 'network', coords: { latitude: 47.1, longitude: 8, accuracy: 900 } }));
+  expect(position()).toEqual([47, 8]);
+  const current = getCurrentFix();
+  await pass(10);
+  device.answer(fixAt(47.002, 8));
+  await expect(current).resolves.toMatchObject({ coords: { latitude: 47.002 } });
+});
+
 test.each(['denied', 'prompt'] as const)(
   'where location is blocked (%s), one sheet says what to do, and GPS is off',
   async (permission) => {

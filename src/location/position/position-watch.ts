@@ -26,7 +26,7 @@ import {
   gpsChangeListeners,
   gpsOffListeners,
   type LocationWatchHandle,
-  lastFixAgeMs,
+  shownFixAgeMs,
   staleAge,
 } from './gps-state';
 import { ipPositionOnce } from './ip-position';
@@ -101,7 +101,7 @@ export async function readPositionOnce(options: PositionOptions = {}): Promise<P
 /** The position on the map while it is fresh, else a new one, which isn't shown. */
 export async function getCurrentFix({ maximumAge = 120_000, timeout = 60_000 } = {}): Promise<PositionFix> {
   const { ownPosition, accuracy } = gps;
-  const age = lastFixAgeMs();
+  const age = shownFixAgeMs();
   if (ownPosition && age !== null && age <= staleAge) {
     const coords = { latitude: ownPosition._lat, longitude: ownPosition._lng, accuracy };
     return { coords, timestamp: Date.now() - age };
