@@ -45,6 +45,7 @@ const readJsonFile = async (file: File): Promise<Reading> => readGeoJson(JSON.pa
 async function importFile(file: File): Promise<void> {
   const ending = file.name.toLowerCase().split('.').at(-1) ?? '';
   if (ending === 'quarl') return importSavedMap(file);
+  if (ending === 'zip') return (await import('./packages/import-package')).importMapPackage(file);
   const { items, isPartial } = await (readers[ending] ?? readJsonFile)(file);
   if (items.length === 0 && isPartial) throw new Error(markForTranslation('Nothing in this file could be read'));
   await addReadItems(items);

@@ -5,7 +5,7 @@ import { refuseLongerThan } from '../../archives/unpack';
 import { markForTranslation } from '../../core/i18n/translation';
 
 /** Two megabytes can hold gigabytes. */
-const documentLimit = 256 * 1024 * 1024;
+export const documentLimit = 256 * 1024 * 1024;
 
 /** The first KML document in the archive. */
 export async function readKmzEntry(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
@@ -15,13 +15,13 @@ export async function readKmzEntry(file: Blob): Promise<Uint8Array<ArrayBuffer>>
       (entry): entry is FileEntry => !entry.directory && /\.kml$/i.test(entry.filename),
     );
     if (!entry) throw new Error(markForTranslation('No .kml found inside the .kmz'));
-    return await readUpTo(documentLimit, entry);
+    return await readZipEntry(documentLimit, entry);
   } finally {
     await archive.close();
   }
 }
 
-async function readUpTo(limit: number, entry: FileEntry): Promise<Uint8Array<ArrayBuffer>> {
+export async function readZipEntry(limit: number, entry: FileEntry): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Uint8Array<ArrayBuffer>[] = [];
   let length = 0;
   const output = new WritableStream<Uint8Array<ArrayBuffer>>({

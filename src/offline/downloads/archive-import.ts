@@ -20,16 +20,17 @@ type ImportProgress = (bytes: number, total: number) => void;
 export async function importPmtilesFile(
   source: ImportSource,
   onProgress?: ImportProgress,
-  { name, bundled = false, kind = 'tiles', stop }: ImportOptions = {},
+  { name, bundled = false, kind, stop }: ImportOptions = {},
 ): Promise<ArchiveRecord> {
   const id = makeRandomId();
   return saveNewArchive(id, async (file) => {
     const streamed = await copyInto(file, source, onProgress, stop);
     const size = (await archiveFileSize(file).catch(() => null)) ?? streamed;
+    const description = await readArchive(file, size);
     return {
-      ...(await readArchive(file, size)),
+      ...description,
       name: name || tidyArchiveName((source.name ?? '').replace(/\.pmtiles$/i, '')) || `Archive ${id.slice(0, 6)}`,
-      kind,
+      kind: kind ?? (description.sourceMeta?.kind === 'dem' ? 'dem' : 'tiles'),
       bundled,
     };
   });

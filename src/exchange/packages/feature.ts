@@ -1,0 +1,2 @@
+/** Map packages: the whole map in one file. */
+export { exportMapPackage } from './export-package';

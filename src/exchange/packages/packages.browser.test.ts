@@ -1,0 +1,96 @@
+import { BlobReader, BlobWriter, TextReader, ZipReader, ZipWriter } from '@zip.js/zip.js';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { removeObjects } from '../../objects/store/deletion';
+import { addMapObjects } from '../../objects/store/local-changes';
+import { mapObjects } from '../../objects/store/object-store';
+import { loadMapItems } from '../../objects/store/persistence';
+import { answerDialog } from '../../testing/dialogs';
+import { showPageFrame } from '../../testing/page-frame';
+import { readCotPoints } from '../formats/read-cot';
+import { listSavedMaps } from '../saved-maps/saved-maps';
+import { exportMapPackage } from './export-package';
+import { importMapPackage } from './import-package';
+import { readPackageManifest, writePackageManifest } from './package-manifest';
+import { packageEntryKind } from './package-zip';
+
+const latlng = { lat: 47, lng: 11 };
+const message = () => document.getElementById('qStatusBanner')?.textContent;
+
+async function zipOf(files: Record<string, string>): Promise<Blob> {
+  const zip = new ZipWriter(new BlobWriter(), { useWebWorkers: false });
+  for (const [path, text] of Object.entries(files)) await zip.add(path, new TextReader(text));
+  return zip.close();
+}
+
+const gpx = (name: string, lat: number) =>
+  `<gpx xmlns="http://www.topografix.com/GPX/1/1"><wpt lat="${lat}" lon="11"><name>${name}</name></wpt></gpx>`;
+
+beforeEach(async () => {
+  showPageFrame();
+  await loadMapItems();
+  await removeObjects([...mapObjects()]);
+});
+
+test('a package of the app has the map whole, and opens it without doubles', async () => {
+  const files: Blob[] = [];
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => `blob:${files.push(file as Blob)}`);
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const [camp] = addMapObjects([{ type: 'marker', name: 'Camp', latlng }]);
+  const sent = exportMapPackage();
+  await answerDialog('Map items only (small)');
+  await sent;
+
+  const entries = await new ZipReader(new BlobReader(files[0]), { useWebWorkers: false }).getEntries();
+  expect(entries.map(({ filename }) => filename)).toEqual([
+    'MANIFEST/manifest.xml',
+    'quarlith/map.quarl',
+    'objects.kml',
+  ]);
+  await removeObjects([camp]);
+  const opened = importMapPackage(files[0]);
+  await answerDialog('ok', 'Load "');
+  await opened;
+  expect(mapObjects()).toEqual([expect.objectContaining({ id: camp.id, name: 'Camp', latlng })]);
+  expect((await listSavedMaps()).at(-1)).toMatchObject({ objectCount: 1 });
+});
+
+test('other zip files are read as what they hold, and what can’t be read is told', async () => {
+  await importMapPackage(await zipOf({ 'a.gpx': gpx('A', 1), 'b/b.GPX': gpx('B', 2), 'map.quarl': '{', 'c.txt': '' }));
+  expect(mapObjects().map(({ name }) => name)).toEqual(['A', 'B']);
+  expect(message()).toBe('Imported 2 items. 1 file of the package could not be read completely.');
+  await expect(importMapPackage(await zipOf({ 'c.txt': '' }))).rejects.toThrow('No map data found in this .zip');
+});
+
+test('a manifest decides what is read', async () => {
+  const manifest = `<MissionPackageManifest version="2"><Contents>
+    <Content ignore="true" zipEntry="no.cot"><Parameter name="x" value="y"/></Content>
+    <Content zipEntry="a &amp; b.gpx"/></Contents></MissionPackageManifest>`;
+  const files = {
+    'manifest/MANIFEST.xml': manifest,
+    'a & b.gpx': gpx('A', 1),
+    'no.cot': '',
+    'unlisted.gpx': gpx('B', 2),
+  };
+  await importMapPackage(await zipOf(files));
+  expect(mapObjects().map(({ name }) => name)).toEqual(['A']);
+
+  const written = { uid: 'u', name: `"Tom's" <map>`, entries: ['tiles/a&b.pmtiles', 'objects.kml'] };
+  expect(readPackageManifest(writePackageManifest(written))).toEqual(written);
+});
+
+test('entries are told by their endings', () => {
+  const paths = ['A.QUARL', 'x/y.mbtiles', 'uid/uid.xml', 'MANIFEST/manifest.xml', 'kml', 'photo.jpg'];
+  expect(paths.map(packageEntryKind)).toEqual(['quarl', 'mbtiles', 'cot', undefined, undefined, undefined]);
+});
+
+test('CoT events with a place become markers', () => {
+  const event = (point: string, detail = '') =>
+    `<event type="a-f-G"><point ${point}/><detail>${detail}</detail></event>`;
+  const detail = '<contact callsign="Tom &amp; Jo"/><color argb="-65536"/><remarks> By the lake </remarks>';
+  const text = `<?xml version="1.0"?>${event('lat="47" lon="11"', detail)}${event('lat="0" lon="0.0"')}
+    ${event('lat="91" lon="1"')}<event/>${event('lat="-1.5" lon="2"')}`;
+  expect(readCotPoints(text).items).toEqual([
+    { type: 'marker', latlng, name: 'Tom & Jo', desc: 'By the lake', color: '#ff0000' },
+    { type: 'marker', latlng: { lat: -1.5, lng: 2 }, name: 'a-f-G', desc: '', color: '#ef4444' },
+  ]);
+});
