@@ -14,7 +14,9 @@ export function fakeShellFiles(stored: Record<string, StoredFile> = {}, { extern
     const bytes = decodeBase64(data);
     writes.push(bytes.length);
     const before = files.get(key)?.content ?? new Uint8Array();
-    const content = new Uint8Array([...before, ...bytes]);
+    const content = new Uint8Array(before.length + bytes.length);
+    content.set(before);
+    content.set(bytes, before.length);
     files.set(key, { content, size: content.length, mtime: Date.now() });
   };
   const plugin: FilesPlugin = {

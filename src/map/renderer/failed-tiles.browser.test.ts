@@ -40,6 +40,25 @@ test('asking again for failed tiles never takes those from the map that had arri
   expect(countDrawnTiles(map)).toBeGreaterThan(2);
 });
 
+test('a vector tile that failed is complete once it has been asked for again', async () => {
+  const map = await showSmallMap();
+  let hasNetwork = false;
+  addProtocol('test-lines', async () => {
+    if (!hasNetwork) throw new Error('no network');
+    return { data: new ArrayBuffer(0) };
+  });
+  map.on('error', noteFailedTile);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  map.addSource('lines', { type: 'vector', tiles: ['test-lines://{z}/{x}/{y}'] });
+  map.addLayer({ id: 'lines', type: 'line', source: 'lines', 'source-layer': 'lines' });
+  await map.once('error');
+  await map.once('idle');
+  hasNetwork = true;
+  retryFailedTiles();
+  await map.once('idle');
+  expect(map.isSourceLoaded('lines')).toBe(true);
+});
+
 test('a source whose description did not arrive is asked for again', async () => {
   const map = await showSmallMap();
   let hasNetwork = false;

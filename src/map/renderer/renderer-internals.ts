@@ -10,7 +10,14 @@ import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
 import { rasterFadeMs } from './raster-tile-size';
 import { worldFileMaxZoom, worldFileTag } from './world-tile-source';
 
-type Tile = { state: string; etag?: string; tileID: { canonical: TileAddress }; hasData(): boolean };
+type Tile = {
+  state: string;
+  etag?: string;
+  /** The worker that has it. */
+  actor?: object;
+  tileID: { canonical: TileAddress };
+  hasData(): boolean;
+};
 
 type TileManager = {
   _inViewTiles: { getAllIds(): string[]; getTileById(id: string): Tile };
@@ -66,8 +73,12 @@ export function reloadTiles(
   manager._outOfViewCache.filter((tile) => !isAsked(tile));
   for (const id of manager._inViewTiles.getAllIds()) {
     const tile = manager._inViewTiles.getTileById(id);
+    if (!isAsked(tile)) continue;
+    const isNew = hasFailed(tile);
+    // As a vector tile that is asked for the first time: otherwise the renderer waits for the end of the failed request.
+    if (isNew) delete tile.actor;
     // An expired tile goes on being drawn, which takes one that has arrived before.
-    if (isAsked(tile)) void manager._reloadTile(id, hasFailed(tile) ? 'loading' : 'expired');
+    void manager._reloadTile(id, isNew ? 'loading' : 'expired');
   }
 }
 
