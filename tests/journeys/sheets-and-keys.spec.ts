@@ -54,8 +54,11 @@ test.describe('on a phone', () => {
     await expect(dialog).toHaveClass(/open/);
     await expect(page.locator('#edName')).toHaveValue('Spring');
     await page.locator('#edName').fill('');
-    await drag(page, await middleOfHeader(page, '#editDialog'), 120);
-    await expect(dialog).not.toHaveClass(/open/);
+    // Right after the start, the code for it may not have loaded yet.
+    await expect(async () => {
+      await drag(page, await middleOfHeader(page, '#editDialog'), 120);
+      await expect(dialog).not.toHaveClass(/open/, { timeout: 1000 });
+    }).toPass();
 
     await page.evaluate('openGearPanel()');
     await page.locator('#gearPanel [data-click=openGearAddForm]').first().tap();
