@@ -20,6 +20,10 @@ export const isPanelOpen = (id: string): boolean => document.getElementById(id)?
 export const isDialogOpen = (): boolean =>
   document.querySelector('#qDlgBackdrop.open, #qChooserBackdrop.open') !== null;
 
+/** A panel beside the map may open late, when the user writes in a field of the page already. */
+const isTyping = (): boolean =>
+  document.activeElement?.matches(':is(input[type=text], input[type=search], textarea):not([inert] *)') ?? false;
+
 /** Opens or closes the element alone. The focus goes into a dialog that opens, and back when it closes. */
 export function setPanelOpen(id: string, open: boolean): void {
   const panel = id ? document.getElementById(id) : null;
@@ -30,7 +34,7 @@ export function setPanelOpen(id: string, open: boolean): void {
   if (!panel.matches('[role=dialog]')) return;
   if (open) {
     state.openers.set(panel, opener);
-    panel.focus({ preventScroll: true });
+    if (!isTyping()) panel.focus({ preventScroll: true });
   } else if (panel.contains(opener) || opener === document.body) {
     const next = takeOpener(panel);
     if (next instanceof HTMLElement) next.focus({ preventScroll: true });

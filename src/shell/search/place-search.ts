@@ -112,6 +112,8 @@ export async function searchPlaces(text: string, pause = 0): Promise<void> {
 
 /** Hides the list when there are none. */
 export function showRecentSearches(): void {
+  // An entered field asks for them, but while the search still loads the user has typed on.
+  if (searchField().value.trim().length > 1) return;
   hideResults();
   const entries = readRecentSearches();
   if (entries.length === 0) return;
