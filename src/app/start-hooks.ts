@@ -8,9 +8,6 @@ import { hook } from '../core/hook';
 const nothing = (): void => {};
 const nothingLater = async (): Promise<void> => {};
 
-// Printing
-export const installPrintEntryPoints = hook(nothing);
-
 // Account
 export const initAccount = hook(nothingLater);
 export const startFeedbackQueueFlush = hook(nothing);

@@ -1,5 +1,5 @@
 /** What the map calls of the features that stand on it. */
-import type { GeoJSONFeature } from 'maplibre-gl';
+import type { GeoJSONFeature, Map as RendererMap } from 'maplibre-gl';
 import type { LatLng } from '../core/geo/lat-lng';
 import { hook } from '../core/hook';
 import { createListeners } from '../core/listeners';
@@ -67,9 +67,11 @@ export const refreshLayersPanel = hook((): void => redrawBaseLayerStack());
 // A new map
 /** Makes the map known to the developer console and the native shells. */
 export const publishMap = hook((_map: MapView): void => {});
-export const installMissingImageResolver = hook((_map: MapView): void => {});
+/** The page's map, or the one of a printed sheet. */
+export type MapWithImages = Pick<RendererMap, 'addImage' | 'hasImage' | 'setMissingStyleImageResolver'>;
+export const installMissingImageResolver = hook((_map: MapWithImages): void => {});
 /** Gives the map an icon of the style tweaks that it lacks. */
-export const registerPoiIcon = hook(async (_id: string): Promise<void> => {});
+export const registerPoiIcon = hook(async (_id: string, _map: MapWithImages): Promise<void> => {});
 
 // Saved maps
 /** Opens a saved map as the basemap and moves the view there. */

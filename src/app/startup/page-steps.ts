@@ -7,10 +7,9 @@ import { renderCenterReadout } from '../../shell/center-readout';
 import { hydrateIcons } from '../../ui/icons';
 import { pageAction } from '../../ui/page-actions';
 import { applySettings } from '../apply-settings';
-import { installPrintEntryPoints, startAutoErrorReports, startFeedbackQueueFlush } from '../start-hooks';
+import { startAutoErrorReports, startFeedbackQueueFlush } from '../start-hooks';
 
 export function connectPage(): void {
-  installPrintEntryPoints();
   startFeedbackQueueFlush();
   startAutoErrorReports({ version: APP_VERSION, platform: () => host().kind });
   hydrateIcons();

@@ -7,7 +7,7 @@ import { moduleState } from '../../core/module-state';
 import { writeLocalText } from '../../core/storage/local-text';
 import { wait } from '../../core/timing';
 import * as hooks from '../../map/map-hooks';
-import { currentMap, type MapView } from '../../map/map-view';
+import { currentMap } from '../../map/map-view';
 import { defaultObjectColor } from '../store/item-colors';
 import { isPointKind } from '../store/object-kinds';
 import { mapObjects } from '../store/object-store';
@@ -44,23 +44,20 @@ export const isHighVisibilityPinSet = (): boolean => pinFolder() === pinSets.get
 export const pinSvgUrl = (pin: string): string => `${pinFolder()}/${pin}.svg`;
 
 /** Draws or loads an image, unless it is there, and makes it known to the map. */
-function loadPinImage(map: MapView, id: string): Promise<void> {
-  const ready = state.images.get(id);
-  if (ready) {
-    if (!map.hasImage(id)) registerPinImage(map, id, ready);
-    return Promise.resolve();
+async function loadPinImage(map: hooks.MapWithImages, id: string): Promise<void> {
+  if (!state.images.has(id)) {
+    const loading = state.loading.get(id) ?? load(id);
+    state.loading.set(id, loading);
+    await loading;
   }
-  const loading = state.loading.get(id) ?? load(id);
-  state.loading.set(id, loading);
-  return loading;
+  const image = state.images.get(id);
+  if (image) registerPinImage(map, id, image);
 }
 
 async function load(id: string): Promise<void> {
   try {
     const image = await (id.startsWith('pin-photo-') ? makePhotoPin(id) : makePin(id));
     state.images.set(id, image);
-    const map = currentMap();
-    if (map) registerPinImage(map, id, image);
   } catch (error) {
     console.warn('[pins] draw', id, error);
   } finally {
@@ -68,10 +65,9 @@ async function load(id: string): Promise<void> {
   }
 }
 
-function registerPinImage(map: MapView, id: string, image: ImageData): void {
+function registerPinImage(map: hooks.MapWithImages, id: string, image: ImageData): void {
   try {
-    if (map.hasImage(id)) map.removeImage(id);
-    map.addImage(id, image, { pixelRatio: pinPixelRatio });
+    if (!map.hasImage(id)) map.addImage(id, image, { pixelRatio: pinPixelRatio });
   } catch (error) {
     console.warn('[pins] addImage', id, error);
   }
@@ -107,10 +103,10 @@ async function decodeImage(address: string): Promise<HTMLImageElement> {
 }
 
 /** A picture that comes later than the map waits is drawn when it is there. */
-export function installMissingImageResolver(map: MapView): void {
+export function installMissingImageResolver(map: hooks.MapWithImages): void {
   map.setMissingStyleImageResolver(async (id) => {
     if (id.startsWith('pin-')) await Promise.race([loadPinImage(map, id), wait(longestWait)]);
-    else if (id.startsWith('ql-')) await hooks.registerPoiIcon(id);
+    else if (id.startsWith('ql-')) await hooks.registerPoiIcon(id, map);
   });
 }
 

@@ -87,4 +87,4 @@ async function drawSpecial(drawing: TweakDrawing): Promise<void> {
 }
 
 hooks.applyStyleTweaks.connect(applyStyleTweaks);
-hooks.registerPoiIcon.connect(async (id) => (await import('./icons')).registerPoiIcon(id));
+hooks.registerPoiIcon.connect(async (id, map) => (await import('./icons')).registerPoiIcon(id, map));

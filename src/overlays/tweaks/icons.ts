@@ -1,7 +1,7 @@
 /** Paints the icons of points of interest and of sea names, which the map asks for by id, and gives the legend the same. */
 import type { StyleImageMetadata } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
-import { currentMap } from '../../map/map-view';
+import type { MapWithImages } from '../../map/map-hooks';
 import { isHighVisibilityPinSet } from '../../objects/layers/pin-images';
 import { type Glyph, type GlyphPart, poiGlyphs, seaGlyphs } from './icon-glyphs';
 
@@ -171,14 +171,13 @@ function paintShieldBox(): ImageData {
 }
 
 /** Gives the map one of the images, if it is one and the map lacks it. Each is painted once. */
-export async function registerPoiIcon(id: string): Promise<void> {
+export async function registerPoiIcon(id: string, map: MapWithImages): Promise<void> {
   const icon = poiIconTable.get(id);
   if (!icon && id !== shieldBox) return;
   await document.fonts.load(fontOf(size)).catch(() => {}); // the letters of another font serve too
   const image = state.images.get(id) ?? (icon ? paintPoiIcon(icon.kind, icon.color) : paintShieldBox());
   state.images.set(id, image);
-  const map = currentMap();
-  if (map && !map.hasImage(id)) map.addImage(id, image, { pixelRatio, ...(icon ? {} : shieldOptions) });
+  if (!map.hasImage(id)) map.addImage(id, image, { pixelRatio, ...(icon ? {} : shieldOptions) });
 }
 
 /** Empty when it can't be painted. */

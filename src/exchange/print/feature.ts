@@ -1,0 +1,9 @@
+/** Map sheets on paper. */
+import { lowerPrintPanel, wirePeek } from './panel-peek';
+import { closePrintPanel } from './print-panel';
+
+export { _printExport, changePrintSetting, closePrintPanel, openPrintPanel, printToPDF } from './print-panel';
+
+export const lowerPrintSheet = (): void => lowerPrintPanel(closePrintPanel);
+
+export const start = wirePeek;

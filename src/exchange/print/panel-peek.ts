@@ -1,0 +1,72 @@
+/**
+ * On a phone the print panel folds down to its title and readout, so that the outline on the map is in sight. Its header
+ * folds it by a tap and follows a drag.
+ */
+const tapDistance = 6; // pixels
+const foldingShare = 0.4;
+
+const panel = () => document.getElementById('printPanel') as HTMLElement;
+const fold = () => document.getElementById('pr_fold') as HTMLElement;
+
+const isPeeking = (): boolean => panel().classList.contains('is-peek');
+
+export function setPeek(isPeek: boolean): void {
+  panel().classList.toggle('is-peek', isPeek);
+  fold().ariaExpanded = String(!isPeek);
+}
+
+/** Drawn down, the open panel folds and the folded one closes. */
+export function lowerPrintPanel(close: () => void): void {
+  if (isPeeking() || getComputedStyle(fold()).display === 'none') close();
+  else setPeek(true);
+}
+
+export function wirePeek(): void {
+  const header = panel().querySelector('header') as HTMLElement;
+  let drag: { from: number; start: number; most: number; hasMoved: boolean } | null = null;
+  let hasMoved = false;
+  const isFree = ({ target }: Event): boolean => !(target as Element).closest('.ct-sheet-close');
+
+  header.addEventListener('pointerdown', (event) => {
+    hasMoved = false;
+    if (!event.isPrimary || !isFree(event) || getComputedStyle(fold()).display === 'none') return;
+    const wasPeeking = isPeeking();
+    const folded = measure(true);
+    const most = measure(false) - folded;
+    setPeek(wasPeeking);
+    drag = { from: event.clientY, start: wasPeeking ? most : 0, most, hasMoved: false };
+  });
+  header.addEventListener('pointermove', (event) => {
+    if (!drag) return;
+    const distance = event.clientY - drag.from;
+    if (!drag.hasMoved && Math.abs(distance) < tapDistance) return;
+    if (!drag.hasMoved) {
+      drag.hasMoved = true;
+      hasMoved = true;
+      header.setPointerCapture(event.pointerId);
+      setPeek(false);
+    }
+    const offset = Math.min(drag.most, Math.max(0, drag.start + distance));
+    Object.assign(panel().style, { transition: 'none', transform: `translateY(${offset}px)` });
+  });
+  const end = (event: PointerEvent): void => {
+    if (drag?.hasMoved) {
+      const offset = Math.min(drag.most, Math.max(0, drag.start + event.clientY - drag.from));
+      Object.assign(panel().style, { transition: '', transform: '' });
+      setPeek(offset > foldingShare * drag.most);
+    }
+    drag = null;
+  };
+  header.addEventListener('pointerup', end);
+  header.addEventListener('pointercancel', end);
+  // Also Enter and Space on the bar. The click that ends a drag is no tap.
+  header.addEventListener('click', (event) => {
+    if (isFree(event) && !hasMoved) setPeek(!isPeeking());
+    hasMoved = false;
+  });
+}
+
+function measure(isPeek: boolean): number {
+  setPeek(isPeek);
+  return panel().offsetHeight;
+}

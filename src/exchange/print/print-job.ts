@@ -1,0 +1,37 @@
+/** One sheet or packet is printed at a time: each takes most of the memory that a phone has. */
+
+import { recordError } from '../../core/error-log';
+import { errorText } from '../../core/error-text';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { saveOrShareFile } from '../../ui/save-file';
+import { showToast } from '../../ui/toasts';
+
+const state = moduleState(() => ({ isPrinting: false }));
+
+export const isPrinting = (): boolean => state.isPrinting;
+
+/** Undefined when another job is running, or when this one has failed, which the user is told. */
+export async function runPrintJob<Result>(run: () => Promise<Result>): Promise<Result | undefined> {
+  if (state.isPrinting) return undefined;
+  state.isPrinting = true;
+  try {
+    return await run();
+  } catch (error) {
+    console.error('[print] export failed', error);
+    recordError(error, 'print');
+    showToast(translateText('Print failed: {error}', { error: errorText(error) }), { type: 'error', duration: 6000 });
+    return undefined;
+  } finally {
+    state.isPrinting = false;
+  }
+}
+
+/** With the letters, digits and marks that are safe in every file system. */
+export const sheetFileName = (name: string, ending = ''): string =>
+  `${name.replace(/[^\w.-]+/g, '_').slice(0, 48)}${ending}_${new Date().toISOString().slice(0, 10)}.pdf`;
+
+export async function saveSheet(pdf: Blob, fileName: string, dialogTitle: string): Promise<void> {
+  const { method, error } = await saveOrShareFile(pdf, fileName, { mime: 'application/pdf', dialogTitle });
+  if (method === 'error') throw new Error(error);
+}

@@ -1,0 +1,142 @@
+/** The print panel: what the sheet shows, and its outline on the map, which follows each change and each move. */
+import { formatNumber } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { settings } from '../../core/settings/settings';
+import { transientLayers } from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
+import { draw, html } from '../../ui/markup';
+import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
+import { renderMapSheet, sheetGeometry } from './map-sheet';
+import { setPeek } from './panel-peek';
+import { buildImagesPdf } from './pdf';
+import { isPrinting, runPrintJob, saveSheet, sheetFileName } from './print-job';
+import { changePrintSettings, type PrintSettings, printSettings } from './print-settings';
+import { canvasToJpeg, releaseRaster } from './raster';
+import type { SheetGeometry } from './sheet-geometry';
+import { drawSheetOutline, removeSheetOutline } from './sheet-outline';
+import './print-panel.css';
+
+const panelId = 'printPanel';
+const jpegQuality = 0.92;
+const milesPerMetre = 0.000621371;
+
+const state = moduleState(() => ({ following: undefined as { unsubscribe(): void } | undefined }));
+
+const element = <Kind extends HTMLElement>(id: string) => document.getElementById(id) as Kind;
+
+export function openPrintPanel(): void {
+  if (!printSettings().title) changePrintSettings({ title: settings.mapTitle || 'Untitled Map' });
+  element<HTMLInputElement>('pr_title').value = printSettings().title;
+  openPanel(panelId);
+  setPeek(true);
+  refreshPrintPreview();
+  state.following ??= currentMap()?.on('move', refreshPrintPreview);
+}
+
+export const printToPDF = openPrintPanel;
+
+export function closePrintPanel(): void {
+  closePanel(panelId);
+  state.following?.unsubscribe();
+  state.following = undefined;
+  removeSheetOutline();
+}
+
+/** For the panel's controls. */
+export function changePrintSetting(name: keyof PrintSettings, value: string | boolean): void {
+  const isNumber = typeof value === 'string' && /^\d+$/.test(value) && (name === 'scale' || name === 'dpi');
+  changePrintSettings({ [name]: isNumber ? Number(value) : value });
+  refreshPrintPreview();
+}
+
+function currentGeometry(): SheetGeometry | undefined {
+  const map = currentMap();
+  if (!map) return undefined;
+  const { lat, lng } = map.getCenter();
+  return sheetGeometry(printSettings(), { center: { lat, lng }, zoom: map.getZoom() });
+}
+
+export function refreshPrintPreview(): void {
+  const geometry = isPanelOpen(panelId) && currentGeometry();
+  if (!geometry) return;
+  drawSheetOutline(geometry);
+  showReadout(geometry);
+  const { orient, scale } = printSettings();
+  for (const button of document.querySelectorAll<HTMLElement>(`#${panelId} [data-orient]`)) {
+    button.setAttribute('aria-pressed', String(button.dataset.orient === orient));
+  }
+  element('pr_scaleCustomRow').hidden = scale !== 'custom';
+}
+
+transientLayers.add(refreshPrintPreview);
+
+function showReadout({ D, dpi, groundW_m, groundH_m, mapW_px, mapH_px }: SheetGeometry): void {
+  const { dpi: chosen, paper, orient } = printSettings();
+  const lowered = translateText('(lowered from {chosen} to fit this device)', { chosen });
+  const paperName = element<HTMLSelectElement>('pr_paper').querySelector(`[value=${paper}]`)?.textContent;
+  const orientation = document.querySelector(`#${panelId} [data-orient=${orient}]`)?.textContent?.trim();
+  const rows = [
+    [
+      translateText('Ground coverage'),
+      `${formatDistance(groundW_m)} × ${formatDistance(groundH_m)}  (${formatMiles(groundW_m)} × ${formatMiles(groundH_m)})`,
+    ],
+    [
+      translateText('Output raster'),
+      `${formatNumber(mapW_px)} × ${formatNumber(mapH_px)} px @ ${dpi} DPI${dpi < chosen ? ` ${lowered}` : ''}`,
+    ],
+    [translateText('Sheet'), `${paperName} ${orientation}`],
+  ];
+  draw(
+    element('pr_readout'),
+    html`
+      <p class="print-scale">1:${formatNumber(D)}</p>
+      <dl>${rows.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
+    `,
+  );
+}
+
+function formatDistance(metres: number): string {
+  if (metres < 1000) return `${Math.round(metres)} m`;
+  const digits = metres < 10_000 ? 2 : 1;
+  return `${formatNumber(metres / 1000, { minimumFractionDigits: digits, maximumFractionDigits: digits })} km`;
+}
+
+const formatMiles = (metres: number): string =>
+  `${formatNumber(metres * milesPerMetre, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} mi`;
+
+/** The panel's "Export PDF". */
+export async function _printExport(): Promise<void> {
+  const geometry = currentGeometry();
+  if (!geometry || isPrinting()) return;
+  const button = element<HTMLButtonElement>('pr_export');
+  const label = button.querySelector('span:last-child') as HTMLElement;
+  const usualLabel = label.textContent;
+  button.disabled = true;
+  label.textContent = translateText('Rendering sheet…');
+  await runPrintJob(() =>
+    exportSheet(geometry, { ...printSettings() }, () => {
+      label.textContent = translateText('Writing PDF…');
+    }),
+  );
+  button.disabled = false;
+  label.textContent = usualLabel;
+}
+
+async function exportSheet(geometry: SheetGeometry, choices: PrintSettings, onDrawn: () => void): Promise<void> {
+  const { page, blank, warning } = await renderMapSheet(geometry, choices);
+  onDrawn();
+  const { width: pxW, height: pxH } = page;
+  const jpeg = await canvasToJpeg(page, jpegQuality);
+  releaseRaster(page);
+  const { paperW, paperH, D } = geometry;
+  const pdf = buildImagesPdf([{ jpeg, pxW, pxH, wPt: paperW * 72, hPt: paperH * 72 }]);
+  const name = sheetFileName(choices.title || 'map', `_1-${D}`);
+  await saveSheet(pdf, name, translateText('Save or share map sheet'));
+  showToast(translateText('Map sheet exported (1:{value})', { value: formatNumber(D) }), 4000);
+  const blankNote = translateText(
+    'Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.',
+  );
+  if (blank || warning) showToast(blank ? blankNote : warning, { type: 'warn', duration: 7000 });
+}
