@@ -46,9 +46,10 @@ async function importFile(file: File): Promise<void> {
   const ending = file.name.toLowerCase().split('.').at(-1) ?? '';
   if (ending === 'quarl') return importSavedMap(file);
   if (ending === 'zip') return (await import('./packages/import-package')).importMapPackage(file);
-  const { items, isPartial } = await (readers[ending] ?? readJsonFile)(file);
+  const reading = await (readers[ending] ?? readJsonFile)(file);
+  const { items, isPartial } = reading;
   if (items.length === 0 && isPartial) throw new Error(markForTranslation('Nothing in this file could be read'));
-  await addReadItems(items);
+  await addReadItems(reading);
   const words = { count: items.length };
   const imported = translatePlural('Imported {count} object', 'Imported {count} objects', items.length, words);
   const missing = isPartial ? translateText('Part of the file could not be read and is missing.') : '';

@@ -44,6 +44,12 @@ function undoFromBanner(): void {
   void quarlUndo();
 }
 
+/** For when what could be undone belongs to a map that is gone. */
+export function forgetUndo(): void {
+  appUndoStack.clear();
+  hideUndoSnack();
+}
+
 /** Undoes the newest entry and says what came back. */
 export async function quarlUndo(): Promise<void> {
   if (!appUndoStack.canUndo()) return showToast(translateText('Nothing to undo'), { type: 'warn', duration: 2500 });

@@ -4,7 +4,8 @@ import { removeObjects } from '../../objects/store/deletion';
 import { createFolder } from '../../objects/store/folders';
 import { addMapObjects } from '../../objects/store/local-changes';
 import type { NewMapObject } from '../../objects/store/map-object';
-import { mapObjects, objectFolders } from '../../objects/store/object-store';
+import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
+import { createSearchPeriod, removeSearchPeriod } from '../../objects/store/search-periods';
 import { showPageFrame } from '../../testing/page-frame';
 import { readGeoJson } from './read-geojson';
 import { readGpxText } from './read-gpx';
@@ -16,6 +17,7 @@ import { buildGpx, gpxLineColor } from './write-gpx';
 import { buildKml, kmlColor } from './write-kml';
 import { decodeXml, formatDecimal } from './xml';
 
+const photo = 'data:image/png;base64,iVBORw0KGgo=';
 const latlng = { lat: 46.5, lng: 8.25 };
 const latlngs = [latlng, { lat: 46.6, lng: 8.3 }, { lat: 46.55, lng: 8.4 }];
 const add = (record: Partial<NewMapObject>) => addMapObjects([{ type: 'marker', latlng, ...record }])[0];
@@ -24,16 +26,17 @@ beforeEach(showPageFrame);
 
 test('GeoJSON brings back what the tools make, in its folder, place and shape; and nothing doubles', async () => {
   const folder = createFolder('Day <1>');
+  const period = createSearchPeriod('Night');
   const records: NewMapObject[] = [
-    { type: 'marker', latlng, name: 'Camp', desc: 'a & b', color: '#123456' },
+    { type: 'marker', latlng, name: 'Camp', desc: 'a & b', color: '#123456', pinIcon: 'tent', iconSize: 1.5, photo },
     { type: 'clue', latlng, name: 'Glove', clue: { foundBy: 'Ann' } },
     { type: 'line', latlngs, name: 'Way', thickness: 5 },
     { type: 'track', latlngs, name: 'Walk', startedAt: 1.7e12, endedAt: 1.8e12 },
     { type: 'bearing', latlng, latlngs: latlngs.slice(0, 2), name: 'Sight' },
     { type: 'polygon', latlngs, name: 'Field' },
     { type: 'highlight', latlngs, name: 'Glow', fillOpacity: 0.5 },
-    { type: 'buffer', latlngs, name: 'Around' },
-    { type: 'assignment-line', latlngs, name: 'L1', sar: { Status: 'Assigned', AssignedTo: 'Red' } },
+    { type: 'buffer', latlngs, name: 'Around', bufferRadius: 300 },
+    { type: 'assignment-line', latlngs, name: 'L1', sar: { Status: 'Assigned', OpPeriod: period.id } },
     { type: 'assignment-area', latlngs, name: 'A1', sar: { Assignment: 'x'.repeat(2000) } },
     { type: 'sector', latlng, name: 'Wedge', b1: 330, b2: 400, outer: 2000, inner: 500 },
     { type: 'sector', latlng: { lat: -60, lng: 179.99 }, name: 'Far wedge', b1: 80, b2: 100, outer: 3000, inner: 0 },
@@ -43,18 +46,37 @@ test('GeoJSON brings back what the tools make, in its folder, place and shape; a
   const before = structuredClone(addMapObjects(records.map((item) => ({ ...item, folderId: folder.id }))));
   const file = JSON.parse(buildGeoJson(mapObjects()));
 
-  await addReadItems(readGeoJson(file).items);
+  await addReadItems(readGeoJson(file));
   expect(mapObjects()).toHaveLength(records.length);
 
   await removeObjects([...mapObjects()]);
-  const { items, isPartial } = readGeoJson(file);
-  expect(isPartial).toBe(false);
-  await addReadItems(items);
-  await addReadItems(items);
+  removeSearchPeriod(period.id);
+  const reading = readGeoJson(file);
+  expect(reading.isPartial).toBe(false);
+  await addReadItems(reading);
+  await addReadItems(reading);
   expect(mapObjects()).toHaveLength(records.length);
+  expect(opPeriods()).toEqual([period]);
   for (const [index, item] of mapObjects().entries()) {
     const { type, name, desc = '', color, sar, clue, startedAt, endedAt, b1, b2, outer, customRadii } = before[index];
-    const details = { type, name, desc, color, sar, clue, startedAt, endedAt, b1, b2, outer, customRadii };
+    const { pinIcon, iconSize } = before[index];
+    const details = {
+      type,
+      name,
+      desc,
+      color,
+      sar,
+      clue,
+      startedAt,
+      endedAt,
+      b1,
+      b2,
+      outer,
+      customRadii,
+      pinIcon,
+      iconSize,
+      photo: before[index].photo,
+    };
     expect(item).toMatchObject(JSON.parse(JSON.stringify(details)));
     expect(objectFolders().find(({ id }) => id === item.folderId)?.name).toBe('Day <1>');
     const point = before[index].latlng;
@@ -129,6 +151,7 @@ test('a GeoJSON feature has the properties that have a value', () => {
       'marker-color': '#112233',
       'marker-symbol': 'lodging',
       'marker-size': 'medium',
+      pinIcon: 'home',
     },
     geometry: { type: 'Point', coordinates: [8.25, 46.5] },
   });
@@ -143,7 +166,7 @@ const feature = (type: string, coordinates: unknown, properties: object = {}) =>
 test('a stranger’s GeoJSON gives what is on the earth and can be drawn, and says when something is missing', () => {
   const read = (...features: unknown[]) => readGeoJson({ type: 'FeatureCollection', features });
   const odd = { type: '<img>', color: 'url(x)', name: {}, title: 'T', sar: { Status: {}, x: 1 }, folder: [] };
-  expect(read(feature('Point', [8, 46], odd))).toEqual({
+  expect(read(feature('Point', [8, 46], odd))).toMatchObject({
     isPartial: false,
     items: [{ type: 'marker', latlng: { lat: 46, lng: 8 }, color: '#ef4444', name: 'T', desc: '', sar: {} }],
   });
@@ -155,7 +178,7 @@ test('a stranger’s GeoJSON gives what is on the earth and can be drawn, and sa
     feature('Point', [200, 5]),
     feature('Point', [null, 5]),
   ]) {
-    expect(read(lost)).toEqual({ items: [], isPartial: true });
+    expect(read(lost)).toMatchObject({ items: [], isPartial: true });
   }
   expect(
     read(

@@ -4,7 +4,7 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { areaColor, defaultObjectColor, highlightColor } from '../../objects/store/item-colors';
 import type { NewMapObject } from '../../objects/store/map-object';
 import { kindOf } from '../../objects/store/object-kinds';
-import { isRecord, readColor, readItem } from '../saved-maps/snapshot-records';
+import { isRecord, readColor, readItem, readPeriods } from '../saved-maps/snapshot-records';
 import { parseTimeMs } from './item-shapes';
 import { keepPlaces, type ReadItem, type Reading, toPlace } from './read-items';
 import { findRangeCentre, findSectorCentre } from './shape-centres';
@@ -78,7 +78,7 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
   const properties = isRecord(feature.properties) ? feature.properties : {};
   const shape = readShape(reading, feature.geometry, properties);
   if (!shape) return undefined;
-  const { color, stroke, fill, 'marker-color': markerColor, sar, clue, pinIcon } = properties;
+  const { color, stroke, fill, 'marker-color': markerColor, sar, clue, pinIcon, iconSize, photo } = properties;
   const { customRadii, b1, b2, outer, inner, 'stroke-width': thickness, 'fill-opacity': fillOpacity } = properties;
   const record = {
     ...shape,
@@ -87,7 +87,8 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
     color: readColor(firstText(color, stroke, markerColor, fill)) ?? shape.color,
     sar,
     clue,
-    ...(shape.latlngs ? { thickness, fillOpacity } : { pinIcon }),
+    photo,
+    ...(shape.latlngs ? { thickness, fillOpacity } : { pinIcon, iconSize }),
     ...(shape.type === 'range' && { customRadii, thickness }),
     ...(shape.type === 'sector' && { b1, b2, outer, inner, thickness, fillOpacity }),
     startedAt: parseTimeMs(properties.startedAt),
@@ -98,9 +99,9 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
 }
 
 export function readGeoJson(file: unknown): Reading {
-  const { type, features } = isRecord(file) ? file : {};
+  const { type, features, opperiods } = isRecord(file) ? file : {};
   const list = type === 'FeatureCollection' && Array.isArray(features) ? features : type === 'Feature' ? [file] : null;
-  const reading: Reading = { items: [], isPartial: list === null };
+  const reading: Reading = { items: [], periods: readPeriods(opperiods), isPartial: list === null };
   for (const feature of list ?? []) {
     const item = readFeature(reading, feature);
     if (item) reading.items.push(item);

@@ -1,14 +1,16 @@
 /** What the readers of all formats make of a file, and how it gets onto the map. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { addMapObjects } from '../../objects/store/local-changes';
-import type { NewMapObject } from '../../objects/store/map-object';
+import type { NewMapObject, SearchPeriod } from '../../objects/store/map-object';
 import { addToFolder, folderIdByName } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
+import { addSearchPeriods } from '../../objects/store/search-periods';
 
 /** Files name their folders. */
 export type ReadItem = NewMapObject & { folder?: string };
 export type Reading = {
   items: ReadItem[];
+  periods?: SearchPeriod[];
   /** The file holds more than could be read. */
   isPartial: boolean;
 };
@@ -29,7 +31,8 @@ function addToNamedFolder({ folder, ...item }: ReadItem) {
 }
 
 /** What the map has already is not added again, and makes no folder. */
-export async function addReadItems(items: readonly ReadItem[]): Promise<void> {
+export async function addReadItems({ items, periods = [] }: Pick<Reading, 'items' | 'periods'>): Promise<void> {
   await loadMapItems(); // otherwise what is stored could not be recognised
+  addSearchPeriods(periods);
   addMapObjects(items, addToNamedFolder);
 }

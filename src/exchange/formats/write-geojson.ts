@@ -2,6 +2,8 @@
 import type { Feature, Geometry } from 'geojson';
 import { rangeRingRadii } from '../../objects/ring-geometry';
 import type { MapObject } from '../../objects/store/map-object';
+import { opPeriods } from '../../objects/store/object-store';
+import { hasPhoto } from '../../objects/store/photo';
 import {
   closeRing,
   fileShapeOf,
@@ -66,7 +68,7 @@ function drawItem(item: MapObject): Drawing | null {
 export function objectToGeoJsonFeature(item: MapObject): Feature | null {
   const drawing = drawItem(item);
   if (!drawing) return null;
-  const { name, desc, color, type, sar, clue, thickness, startedAt, endedAt } = item;
+  const { name, desc, color, type, sar, clue, pinIcon, iconSize, thickness, startedAt, endedAt } = item;
   const properties = {
     name,
     desc,
@@ -81,12 +83,19 @@ export function objectToGeoJsonFeature(item: MapObject): Feature | null {
     'stroke-width': thickness || 2,
     'stroke-opacity': 1,
     ...drawing.properties,
+    // No other program knows these: the app's own backups would lose them.
+    pinIcon,
+    iconSize,
+    photo: hasPhoto(item) ? item.photo : null,
   };
   const known = Object.entries(properties).filter(([, value]) => value != null);
   return { type: 'Feature', properties: Object.fromEntries(known), geometry: drawing.geometry };
 }
 
+/** With the search periods, which the assignments name by their ids. */
 export function buildGeoJson(items: readonly MapObject[]): string {
   const features = items.flatMap((item) => objectToGeoJsonFeature(item) ?? []);
-  return JSON.stringify({ type: 'FeatureCollection', features }, null, 2);
+  const periods = opPeriods();
+  const collection = { type: 'FeatureCollection', features, ...(periods.length > 0 && { opperiods: periods }) };
+  return JSON.stringify(collection, null, 2);
 }

@@ -60,10 +60,11 @@ export async function importMapPackage(file: Blob): Promise<void> {
   const readings = await readEach(others, 'package-items-import', async (item) => {
     const reading = await itemReaders[item.kind]?.(await item.readBytes());
     if (reading?.isPartial) unread++;
-    return reading?.items ?? [];
+    return reading;
   });
-  const read = readings.flat();
-  if (read.length > 0) await addReadItems(read);
+  const read = readings.flatMap((reading) => reading?.items ?? []);
+  const periods = readings.flatMap((reading) => reading?.periods ?? []);
+  if (readings.length > 0) await addReadItems({ items: read, periods });
 
   const archives = ofKind('pmtiles', 'mbtiles');
   if (archives.length > 0) {

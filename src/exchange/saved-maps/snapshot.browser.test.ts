@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../core/settings/settings';
 import { type MapView, setCurrentMap } from '../../map/map-view';
+import { deleteObject } from '../../objects/store/deletion';
 import { sendDeleteToTeam, sendObjectToTeam } from '../../objects/store/item-hooks';
 import { addMapObjects, changeItems } from '../../objects/store/local-changes';
 import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { createSearchPeriod } from '../../objects/store/search-periods';
 import { showPageFrame } from '../../testing/page-frame';
+import { quarlUndo } from '../../ui/undo-banner';
 import { openSnapshot, snapshotMap } from './snapshot';
 
 const photo = 'data:image/png;base64,iVBORw0KGgo=';
@@ -33,7 +35,8 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
 
   changeItems([camp], { name: 'Moved', latlng: { lat: 1, lng: 1 } });
   changeItems([ring], { customRadii: [1] });
-  const [added] = addMapObjects([{ type: 'marker', latlng: { lat: 2, lng: 2 } }]);
+  const [added, deleted] = addMapObjects([2, 3].map((lat) => ({ type: 'marker', latlng: { lat, lng: 2 } })));
+  deleteObject(deleted.id);
   settings.mapTitle = 'Other';
   const [sendDelete, send] = [vi.fn(), vi.fn()];
   sendDeleteToTeam.connect(sendDelete);
@@ -43,11 +46,13 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
     expect(await openSnapshot(snapshot, '')).toEqual({ unreadable: 0, isSaved: true });
     const times = { updatedAt: expect.any(Number) };
     expect(snapshotMap()).toEqual({ ...whole, objects: whole.objects.map((item) => ({ ...item, ...times })) });
+    await quarlUndo(); // the deletion belongs to the map that is gone
+    expect(mapObjects()).toHaveLength(3);
     changeItems([mapObjects()[0]], { name: 'Changed again' });
   }
   expect(settings.mapTitle).toBe('Ridge');
   expect(setView).toHaveBeenLastCalledWith(latlng, 12);
-  expect(sendDelete.mock.calls).toEqual([[added.id]]);
+  expect(sendDelete.mock.calls).toEqual([[deleted.id], [added.id]]);
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ id: camp.id }));
 });
 

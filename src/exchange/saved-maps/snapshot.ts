@@ -20,6 +20,7 @@ import {
   replacePeriods,
 } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
+import { forgetUndo } from '../../ui/undo-banner';
 import { isRecord, readFolders, readItem, readPeriods, readPoint } from './snapshot-records';
 
 export type MapSnapshot = {
@@ -70,6 +71,7 @@ export async function openSnapshot(
   const unreadable = snapshot.objects.length - records.length;
   if (records.length === 0 && unreadable > 0) throw new Error(translateText('Nothing in this map could be read'));
   if (editingObject()) closeEditDialog();
+  forgetUndo(); // it would put items of the present map into the other
 
   const before = mapObjects();
   replaceObjects([]);

@@ -57,8 +57,10 @@ export function detailsOf(item: NewMapObject): string {
 
 /** The first item of the same content; its colour doesn't count. */
 export function findDuplicateObject(items: readonly MapObject[], record: NewMapObject): MapObject | null {
-  const wanted = objectFingerprint(record, false);
-  return (wanted && items.find((item) => objectFingerprint(item, false) === wanted)) || null;
+  // Only a circle drawn since the page was opened knows its radius, which its outline tells as well.
+  const contentOf = (item: NewMapObject) => objectFingerprint({ ...item, bufferRadius: null }, false);
+  const wanted = contentOf(record);
+  return (wanted && items.find((item) => contentOf(item) === wanted)) || null;
 }
 
 /** The same for items of the same fingerprint, and quick to compute: the others needn't be compared. */

@@ -60,6 +60,14 @@ export function createSearchPeriod(name: string): SearchPeriod {
   return period;
 }
 
+/** From a file, with the ids by which its assignments name them. Those that are here already stay as they are. */
+export function addSearchPeriods(periods: readonly SearchPeriod[]): void {
+  const added = periods.filter(({ id }) => !findPeriod(id));
+  if (added.length === 0) return;
+  replacePeriods([...opPeriods(), ...added]);
+  void commitChange();
+}
+
 /** The period's assignments stay on the map, in no period. */
 export function removeSearchPeriod(periodId: unknown): void {
   const ownChanged = writeItems(periodItems(periodId), ({ sar }) => ({ sar: { ...sar, OpPeriod: '' } }));
