@@ -7,6 +7,7 @@
 import { attempt, recordError } from '../core/error-log';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
+import { wait } from '../core/timing';
 import { showToast } from './toasts';
 
 // biome-ignore lint/suspicious/noExplicitAny: each action checks the arguments that its markup passes
@@ -15,11 +16,15 @@ type PageAction = (...args: any[]) => unknown;
 export type Feature = { start?: () => void; [action: string]: PageAction | undefined };
 
 const actions = new Map<string, PageAction>();
-/** Those of features that haven't loaded yet. */
-const laterActions = new Set<string>();
+/** Those of features that haven't loaded yet, with what loads them. */
+const laterActions = new Map<string, () => Promise<void>>();
 
-/** Clicked, and not yet there: a second click would undo the first. */
-const state = moduleState(() => ({ awaited: new Set<string>() }));
+const state = moduleState(() => ({
+  /** Clicked, and not yet there: a second click would undo the first. */
+  awaited: new Set<string>(),
+  /** Until the actions that were called before they were there have begun. */
+  lateCalls: undefined as Promise<void> | undefined,
+}));
 
 /** The native shells and the developer console call actions as window globals. */
 export function addPageActions({ start: _, ...added }: Feature): void {
@@ -50,10 +55,44 @@ export function addFeature(names: string[], load: () => Promise<Feature>): () =>
       throw error;
     });
   for (const name of names) {
-    addPageActions({ [name]: (...args) => loadNow().then(() => actions.get(name)?.(...args)) });
-    laterActions.add(name);
+    addPageActions({
+      [name]: (...args) => {
+        const loading = loadNow();
+        noteLateCall(loading);
+        return loading.then(() => actions.get(name)?.(...args));
+      },
+    });
+    laterActions.set(name, loadOnce);
   }
   return loadOnce;
+}
+
+function noteLateCall(loading: Promise<void>): void {
+  const begun = Promise.allSettled([state.lateCalls, loading])
+    .then(() => wait(0)) // the action runs up to where it waits for something itself
+    .then(() => {
+      if (state.lateCalls === begun) state.lateCalls = undefined;
+    });
+  state.lateCalls = begun;
+}
+
+/**
+ * For what users do next, such as a tap on the map for the tool that they have just chosen: runs after the actions that
+ * were called before, some of which may still have to load. Returns whether it could run at once.
+ */
+export function runInTurn(run: () => void): boolean {
+  const { lateCalls } = state;
+  if (lateCalls) void lateCalls.then(() => runInTurn(run));
+  else run();
+  return !lateCalls;
+}
+
+/** Loads what the buttons in there need, before the user has chosen one. */
+export function preloadActions(root: ParentNode): void {
+  for (const { dataset } of findControls(root)) {
+    const load = laterActions.get(dataset.click ?? '');
+    load?.().catch(() => {}); // the call tries again
+  }
 }
 
 function startFeature(feature: Feature): void {
@@ -87,12 +126,13 @@ export async function runPageAction(name: string, ...args: unknown[]): Promise<u
 }
 
 async function pressPageAction(name: string, args: unknown[]): Promise<void> {
+  const press = JSON.stringify([name, args]);
   if (laterActions.has(name)) {
-    if (state.awaited.has(name)) return;
-    state.awaited.add(name);
+    if (state.awaited.has(press)) return;
+    state.awaited.add(press);
   }
   await runPageAction(name, ...args);
-  state.awaited.delete(name);
+  state.awaited.delete(press);
 }
 
 const controlEvents = ['click', 'change', 'input'] as const;

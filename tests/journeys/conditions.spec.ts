@@ -29,7 +29,6 @@ test('the weather is on the map and at a tapped point, and the wind stays over a
   await expect(page.locator('#weatherBox')).toContainText('41°F');
 
   await chooseTool(page, 'Point Info');
-  await expect(page.getByText('Click any point for detailed info')).toBeVisible();
   await page.mouse.click(150, 250);
   const panel = page.getByRole('dialog', { name: 'Point Info' });
   await expect(panel).toContainText('Rain · 20 mph');

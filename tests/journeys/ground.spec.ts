@@ -17,7 +17,6 @@ test('the ground can be read: its height in the middle, along a measured line, a
 
   await chooseTool(page, 'Measure');
   await page.locator('#measurePanel').getByRole('button', { name: 'Profile' }).click();
-  await expect(page.getByRole('button', { name: 'Exit tool' })).toBeVisible();
   await page.mouse.click(450, 200);
   await page.mouse.dblclick(600, 300);
   await expect(page.locator('#profileStats')).toContainText('Max: 1640 ft');
@@ -26,7 +25,6 @@ test('the ground can be read: its height in the middle, along a measured line, a
   await page.locator('#profileModal').getByRole('button', { name: 'Close' }).click();
 
   await chooseTool(page, 'Viewshed');
-  await expect(page.getByRole('button', { name: 'Exit tool' })).toBeVisible();
   await page.mouse.click(600, 250);
   const popup = page.locator('.maplibregl-popup');
   await expect(popup).toContainText('Visible area');

@@ -26,7 +26,6 @@ test('on a phone, all bars and a message are there at once, and none covers anot
   await expect(page.locator('#navDist')).toContainText(/\d/);
   await chooseTool(page, 'Measure');
   await page.locator('#measurePanel').getByRole('button', { name: 'Distance' }).click();
-  await expect(page.getByRole('button', { name: 'Exit tool' })).toBeVisible();
   for (const y of [150, 250]) await page.touchscreen.tap(100, y);
   await page.getByRole('button', { name: 'Done' }).click();
   await chooseTool(page, 'Line');

@@ -2,6 +2,7 @@
 import { translateOnRead } from '../i18n/translation';
 import { settings } from '../settings/settings';
 import { declinationForReference } from './declination';
+import { normalizeDegrees } from './great-circle';
 import type { LatLng } from './lat-lng';
 import type { AngleUnit, NorthReference } from './units';
 import { centralMeridian, getUtmZone, wrapLongitude } from './utm';
@@ -53,9 +54,6 @@ export const northReferenceShortLabels = translateOnRead({
   grid: 'Grid',
   magnetic: 'Magnetic',
 } satisfies Record<NorthReference, string>);
-
-/** The angle in [0, 360). */
-export const normalizeDegrees = (angle: number): number => ((angle % 360) + 360) % 360;
 
 export function formatAngle(angle: number, unit: AngleUnit = 'deg', decimals = 0): string {
   if (!Number.isFinite(angle)) return '–';

@@ -1,7 +1,9 @@
 /** Distances and directions over the ground. Bearings are degrees clockwise from true north, lengths metres. */
-import { normalizeDegrees } from './angles';
 import { toLatLng } from './geo-helpers';
 import type { LatLng, PointInput } from './lat-lng';
+
+/** The angle in [0, 360). */
+export const normalizeDegrees = (angle: number): number => ((angle % 360) + 360) % 360;
 
 /** Of the sphere that is nearest to the earth. */
 export const earthRadius = 6_371_000;

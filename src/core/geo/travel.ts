@@ -1,6 +1,6 @@
 /** Advice for people on the way: the next turn and the walking time. */
 import { translateText } from '../i18n/translation';
-import { normalizeDegrees } from './angles';
+import { normalizeDegrees } from './great-circle';
 
 export type TurnInstruction = {
   kind: 'straight' | 'slight' | 'turn' | 'sharp' | 'uturn';

@@ -2,7 +2,7 @@
  * The direction that the user faces: from the device's orientation or, while walking without a compass, from the course
  * over ground. Raw readings jitter: they are smoothed, and only a change that can be seen is passed on.
  */
-import { normalizeDegrees } from '../../core/geo/angles';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';

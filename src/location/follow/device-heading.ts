@@ -1,5 +1,5 @@
 /** Which way a device faces, from how it is turned. */
-import { normalizeDegrees } from '../../core/geo/angles';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 
 export type Orientation = {
   /** In degrees, as the browser reports them: around the vertical, to the front and to the side. */

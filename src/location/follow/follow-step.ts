@@ -1,5 +1,5 @@
 /** One frame's step of the camera that follows the user: it closes a part of the gap, so that the map glides. */
-import { normalizeDegrees } from '../../core/geo/angles';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 
 /** Milliseconds in which the gap shrinks to 37 %. */
 const timeConstant = 220;

@@ -1,5 +1,5 @@
 /** The heading in the coordinate box: the user's while GPS is on, else the map's. */
-import { normalizeDegrees } from '../../core/geo/angles';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import { onMapRotated } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';

@@ -1,6 +1,7 @@
 /** The bar that says which way to go and how far it still is. */
-import { cardinal16, formatBearingAt, normalizeDegrees } from '../../core/geo/angles';
+import { cardinal16, formatBearingAt } from '../../core/geo/angles';
 import { formatDistance } from '../../core/geo/distances';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { type TurnInstruction, turnInstruction } from '../../core/geo/travel';
 import { showMapBar } from '../../ui/map-bars';

@@ -2,7 +2,7 @@
  * What a position says, whether it may be used, which of two to show, and why locating failed. Nothing here has a state of
  * its own.
  */
-import { normalizeDegrees } from '../../core/geo/angles';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import type { PositionFix } from '../../core/geo/position-fix';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 

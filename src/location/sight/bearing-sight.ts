@@ -1,7 +1,8 @@
 /** The bearing sight: a large compass to aim with, whose azimuth becomes a line on the map. It needs no network. */
-import { cardinal16, normalizeDegrees } from '../../core/geo/angles';
+import { cardinal16 } from '../../core/geo/angles';
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { formatDistance } from '../../core/geo/distances';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';

@@ -1,7 +1,8 @@
 /** A line from the user's position in the direction that they face. */
-import { normalizeDegrees } from '../../core/geo/angles';
+
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { formatDistance } from '../../core/geo/distances';
+import { normalizeDegrees } from '../../core/geo/great-circle';
 import { translateText } from '../../core/i18n/translation';
 import { loadedAction, pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';

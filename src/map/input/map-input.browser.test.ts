@@ -3,7 +3,7 @@ import { settings } from '../../core/settings/settings';
 import { answerDialog } from '../../testing/dialogs';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { qAlert } from '../../ui/dialogs';
-import { addPageActions } from '../../ui/page-actions';
+import { addFeature, addPageActions, runPageAction } from '../../ui/page-actions';
 import * as features from '../map-hooks';
 import type { MapView } from '../map-view';
 import { installMapReadouts } from '../readouts/map-readouts';
@@ -52,6 +52,26 @@ test('a long press hides the controls and the next one shows them; neither is a 
   press('pointerup');
   clickMap();
   expect(clicked).toHaveBeenCalledOnce();
+});
+
+test('taps right after a tool was chosen go to the tool, though it still has to load', async () => {
+  const taken: number[] = [];
+  features.handleToolMapClick.connect(({ latlng }) => taken.push(Math.round(latlng.lat)));
+  let arrive = () => {};
+  const loaded = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const startTool = async () => {
+    await Promise.resolve(); // a tool in hand may be left first
+    features.activeTool.connect(() => 'line');
+  };
+  addFeature(['startTool'], () => loaded.then(() => ({ startTool })));
+  void runPageAction('startTool');
+  clickMap();
+  map.jumpTo({ center: [0, 40] });
+  clickMap();
+  arrive();
+  await expect.poll(() => taken).toEqual([47, 40]);
 });
 
 test('a finger held still while a marker moves leaves the controls', () => {

@@ -6,6 +6,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
+import { runInTurn } from '../../ui/page-actions';
 import { hideContextMenu, isDesktopLayout } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { isFollowMove } from '../camera/follow-moves';
@@ -30,10 +31,13 @@ const state = moduleState(() => ({
 
 export function installMapInput(map: MapView): void {
   const longPress = installMapLongPress(map);
-  map.on('click', (event) => {
-    if (!longPress.hasFired) handleMapClick(map, event);
+  map.on('click', ({ lngLat }) => {
+    if (longPress.hasFired) return;
+    runInTurn(() => handleMapClick(map, { lngLat, point: map.project(lngLat) })); // the map may have moved since
   });
-  map.on('dblclick', handleMapDoubleClick);
+  map.on('dblclick', (event) => {
+    if (!runInTurn(() => handleMapDoubleClick(event))) event.preventDefault(); // a tool may end with it
+  });
   map.on('contextmenu', (event) => handleMapContextMenu(event, longPress));
   map.on('mousedown', () => {
     hideContextMenu();

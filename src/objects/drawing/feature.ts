@@ -1,5 +1,6 @@
 /** The tools that put items on the map. */
 import { installDraftGestures } from './canvas-gestures';
+import { leaveSheetWithChoice } from './tools-sheet';
 
 export { startAdd } from './drawing-tools';
 export {
@@ -10,4 +11,7 @@ export {
 } from './tool-control';
 export { closeAddMenu, toggleAddMenu } from './tools-sheet';
 
-export const start = installDraftGestures;
+export function start(): void {
+  installDraftGestures();
+  leaveSheetWithChoice();
+}
