@@ -5,24 +5,15 @@ import { moduleState } from '../core/module-state';
 import { draw, html, icon, layerIcon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
 
-type BackdropId =
-  | 'qDlgBackdrop'
-  | 'qChooserBackdrop'
-  | 'appDiagOverlay'
-  | 'locDiagOverlay'
-  | 'averageBackdrop'
-  | 'mapQrModal'
-  | 'mapScanModal';
-
-/** The box that waits for an answer on each backdrop, as the operation that cancels it. */
-const state = moduleState(() => ({ waiting: new Map<BackdropId, () => void>() }));
+/** By the id of its backdrop, the box that waits for an answer, as the operation that cancels it. */
+const state = moduleState(() => ({ waiting: new Map<string, () => void>() }));
 
 /**
  * Shows a box and resolves with what its content passes to `close`, or with `cancelled` on Escape, on a press beside
  * the box, and when another box takes its place. Enter presses the button with `data-act="ok"`.
  */
 export function openDialogBox<Answer>(
-  backdropId: BackdropId,
+  backdropId: string,
   cancelled: Answer,
   content: (close: (answer: Answer) => void, box: HTMLElement) => TemplateResult,
 ): Promise<Answer> {

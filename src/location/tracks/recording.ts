@@ -1,4 +1,5 @@
 /** What a recording is made of, and which positions it takes up. */
+import { formatElevation } from '../../core/geo/elevations';
 import { lineLength } from '../../core/geo/great-circle';
 import { settings } from '../../core/settings/settings';
 import type { ObjectId } from '../../objects/store/map-object';
@@ -77,7 +78,7 @@ const isMetric = (): boolean => settings.distUnit === 'metric';
 
 const wayTexts = ({ length, climb }: Way): string[] => [
   isMetric() ? `${(length / 1000).toFixed(2)} km` : `${(length * 0.000621371).toFixed(2)} mi`,
-  settings.elevUnit === 'm' ? `↑${Math.round(climb)} m` : `↑${Math.round(climb * 3.28084)} ft`,
+  `↑${formatElevation(climb)}`,
 ];
 
 const formatSpeed = (speed: number): string =>

@@ -1,4 +1,5 @@
 /** The level of the sea at a place, now and at the next high and low water, from a marine model. */
+import { feetPerMetre } from '../../core/geo/elevations';
 import { wrapLongitude } from '../../core/geo/utm';
 import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { fetchJsonWithTimeout } from '../../core/service-requests';
@@ -77,7 +78,7 @@ function turnOfTide(before: TideLevel, level: TideLevel, after: TideLevel): Tide
 }
 
 export const formatTideHeight = (metres: number): string =>
-  `${(metres * 3.28084).toFixed(1)} ft / ${metres.toFixed(2)} m`;
+  `${(metres * feetPerMetre).toFixed(1)} ft / ${metres.toFixed(2)} m`;
 
 /** With the day of the week when that isn't today. */
 export function formatTideTime(time: number): string {

@@ -2,6 +2,7 @@
 import { Marker } from 'maplibre-gl';
 import { formatCoordinateAs } from '../../core/geo/coordinate-format';
 import { getMagneticDeclination } from '../../core/geo/declination';
+import { feetPerMetre } from '../../core/geo/elevations';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { coordFormats } from '../../core/geo/units';
 import { formatNumber } from '../../core/i18n/locale-formatting';
@@ -131,7 +132,7 @@ function elevationRow({ elevation, isOnline: wasOnline }: PointInfo) {
     const reason = wasOnline ? translateText('Unavailable') : translateText('Offline — no cached data');
     return infoRow(label, reason, 'pi-muted');
   }
-  const [v, v2] = [elevation * 3.28084, elevation].map((value) => formatNumber(Math.round(value)));
+  const [v, v2] = [elevation * feetPerMetre, elevation].map((value) => formatNumber(Math.round(value)));
   return infoRow(label, translateText('{v} ft / {v2} m', { v, v2 }));
 }
 

@@ -4,8 +4,8 @@
  */
 import type { Feature, LineString, MultiLineString, Point } from 'geojson';
 import type { LineLayerSpecification, SymbolLayerSpecification } from 'maplibre-gl';
+import { formatElevation } from '../../core/geo/elevations';
 import { splitPointRuns } from '../../core/geo/geo-helpers';
-import { settings } from '../../core/settings/settings';
 import { boldFont, byZoom, hasName, poiLabelPaint } from '../tweaks/palette';
 
 export type OverpassStyleKey =
@@ -73,15 +73,11 @@ type OverpassStyle = {
 /** The kind and the name of an element without one; null when it isn't one of the style's. */
 type Rule = (tags: Tags) => [kind: PoiKind, defaultName: string] | null;
 
-const feetPerMetre = 3.28084;
-
 /** The unit stays as it was when the name was made. */
 export function nameWithElevation(name: string, { ele = '' }: Tags): string {
   const metres = Number.parseFloat(ele);
   if (!Number.isFinite(metres)) return name;
-  return settings.elevUnit === 'ft'
-    ? `${name} · ${Math.round(metres * feetPerMetre)} ft`
-    : `${name} · ${Math.round(metres)} m`;
+  return `${name} · ${formatElevation(metres)}`;
 }
 
 function osmPointFeatures(elements: readonly OverpassElement[], rule: Rule): PoiPoint[] {

@@ -3,6 +3,7 @@ import { proxy } from 'comlink';
 import { addProtocol } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
+import { feetPerMetre } from '../../core/geo/elevations';
 import { moduleState } from '../../core/module-state';
 import { type RunningWorker, runWorker } from '../../core/running-worker';
 import { settings } from '../../core/settings/settings';
@@ -11,7 +12,6 @@ import { contourThresholds } from './contour-intervals';
 import type { ContourWorker } from './contour-worker';
 
 const scheme = 'quarl-contours';
-const feetPerMetre = 3.28084;
 
 const state = moduleState(() => ({
   worker: null as RunningWorker<ContourWorker> | null,

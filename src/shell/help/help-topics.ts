@@ -208,7 +208,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'exportMap',
     q: markForTranslation('How do I export my markers and tracks?'),
     a: markForTranslation(
-      'Open Settings → Data and press Export beside the format you need. GeoJSON keeps the most and suits CalTopo and this app; GPX is for Garmin and other GPS devices, KML for Google Earth. Each file holds all your items; the menu of a single item exports that item alone.',
+      'Open Settings → Data and press Export beside the format you need. GeoJSON keeps the most and suits CalTopo and this app; GPX is for Garmin and other GPS devices, KML for Google Earth. CSV, for a spreadsheet, is in Map Items. Each file holds all your items; the menu of a single item exports that item alone.',
     ),
     keywords: 'export geojson gpx kml kmz csv garmin caltopo google earth backup save out',
   },
@@ -218,7 +218,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'importMap',
     q: markForTranslation('How do I import a GPX or KML file?'),
     a: markForTranslation(
-      'Press Menu → Import Map and choose the file. GPX, KML, KMZ, GeoJSON and .quarl files can be read. Their items join those you have, and what is there already is not added twice.',
+      'Press Menu → Import Map and choose the file. The items of GPX, KML, KMZ and GeoJSON files and of map packages join those you have, and what is there already is not added twice. A .quarl file is a whole map: it goes to Menu → Saved Maps, where you load it.',
     ),
     keywords: 'import gpx kml kmz geojson load open file merge drag drop route waypoints',
   },

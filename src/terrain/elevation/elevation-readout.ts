@@ -1,11 +1,10 @@
 /** The elevation of the map's centre, in the coordinate box. */
+import { formatElevationBoth } from '../../core/geo/elevations';
 import { latLngKey, roundLatLng4 } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { settings } from '../../core/settings/settings';
 import { isTerrainMode } from '../../map/camera/view-mode';
 import { wrapPoint } from '../../map/input/map-click';
 import * as hooks from '../../map/map-hooks';
@@ -34,7 +33,7 @@ export async function updateElevationReadout(point: LatLng): Promise<void> {
   const known = (await readKnownElevations([key]))[0] ?? terrainElevation(point);
   if (signal.aborted) return;
   if (known !== null) {
-    writeElevationText(element, known);
+    element.textContent = formatElevationBoth(known);
     return;
   }
   element.textContent = '…';
@@ -44,8 +43,7 @@ export async function updateElevationReadout(point: LatLng): Promise<void> {
     void persistElevation(key, found);
   }
   if (signal.aborted) return;
-  if (found === null) element.textContent = '– –';
-  else writeElevationText(element, found);
+  element.textContent = found === null ? '– –' : formatElevationBoth(found);
 }
 
 /** As the relief on the map has it, which is coarse while the map is far away: it isn't kept. */
@@ -65,15 +63,6 @@ async function askForElevation([lat, lng]: [number, number], signal: AbortSignal
     if (typeof value === 'number' && Number.isFinite(value)) return value;
   }
   return sampleOnlineElevation(lat, lng, signal);
-}
-
-/** In both units, the user's first. */
-export function writeElevationText(element: Element, metres: number): void {
-  const [m, ft] = [metres, metres * 3.28084].map((value) => formatNumber(Math.round(value)));
-  element.textContent =
-    settings.elevUnit === 'm'
-      ? translateText('{v} m / {v2} ft', { v: m, v2: ft })
-      : translateText('{v} ft / {v2} m', { v: ft, v2: m });
 }
 
 hooks.updateElevationReadout.connect((point) => void updateElevationReadout(point));

@@ -1,5 +1,6 @@
 /** The profile of a measured line. */
 import { formatDistance } from '../../core/geo/distances';
+import { formatElevation } from '../../core/geo/elevations';
 import { lineLength } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
@@ -11,7 +12,6 @@ import { closePanel, openPanel } from '../../ui/sheets';
 import { fillElevationGaps, lookupElevations } from '../elevation/elevation-lookup';
 import { drawProfileChart } from './profile-chart';
 import { leaveOutLostPoints, makeProfile, type Profile, resampleLine } from './profile-path';
-import { formatElevation } from './profile-texts';
 import './profile.css';
 
 const sampleCount = 100;

@@ -1,4 +1,5 @@
 /** The details of a line or track: how the ground rises and falls along it, and how long it takes. */
+import { formatElevationBoth } from '../../core/geo/elevations';
 import { lineLength } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
@@ -10,7 +11,7 @@ import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { lookupElevations } from '../elevation/elevation-lookup';
 import { estimateHikingHours, leaveOutLostPoints, makeProfile, type Profile, resampleLine } from './profile-path';
-import { formatDistanceBoth, formatDuration, formatElevationBoth, formatHours, formatTrackTime } from './profile-texts';
+import { formatDistanceBoth, formatDuration, formatHours, formatTrackTime } from './profile-texts';
 import './profile.css';
 
 const sampleCount = 97;

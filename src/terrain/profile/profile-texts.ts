@@ -1,8 +1,8 @@
-/** Times, heights and distances as profiles show them. */
+/** Times and distances as profiles show them. */
+import { feetPerMetre } from '../../core/geo/elevations';
 import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
 import { settings } from '../../core/settings/settings';
 
-const feetPerMetre = 3.28084;
 const milesPerMetre = 0.000621371;
 
 export function formatHours(hours: number): string {
@@ -32,19 +32,9 @@ export const formatTrackTime = (time: unknown): string | null =>
 const whole = (value: number): string => formatNumber(Math.round(value));
 
 /** In both units, the user's first. */
-export function formatElevationBoth(metres: number): string {
-  const [m, ft] = [`${whole(metres)} m`, `${whole(metres * feetPerMetre)} ft`];
-  return settings.elevUnit === 'm' ? `${m} / ${ft}` : `${ft} / ${m}`;
-}
-
-/** In both units, the user's first. */
 export function formatDistanceBoth(metres: number): string {
   const miles = metres * milesPerMetre;
   const imperial = miles >= 0.1 ? `${miles.toFixed(2)} mi` : `${whole(metres * feetPerMetre)} ft`;
   const metric = metres >= 1000 ? `${(metres / 1000).toFixed(2)} km` : `${whole(metres)} m`;
   return settings.distUnit === 'metric' ? `${metric} / ${imperial}` : `${imperial} / ${metric}`;
 }
-
-/** In the user's unit alone. */
-export const formatElevation = (metres: number): string =>
-  settings.elevUnit === 'ft' ? `${Math.round(metres * feetPerMetre)} ft` : `${Math.round(metres)} m`;

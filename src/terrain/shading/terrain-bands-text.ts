@@ -1,11 +1,10 @@
 /** Terrain bands as the user reads and writes them, in the elevation unit of the settings. */
+import { feetPerMetre } from '../../core/geo/elevations';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { settings, type TerrainBandSpec } from '../../core/settings/settings';
 import { normalizeTerrainBandSpec } from './terrain-bands';
 
 type Variable = TerrainBandSpec['variable'];
-
-const feetPerMetre = 3.28084;
 
 /** What is written, and how many of it make a metre or degree. */
 export function unitOf(variable: Variable): { unit: string; factor: number } {
