@@ -3,6 +3,7 @@ import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { restoreLastingTexts } from '../../core/storage/lasting-text';
 import { loadMapItems } from '../../objects/store/persistence';
 import { showToast } from '../../ui/toasts';
 import { setBootProgress } from './boot-screen';
@@ -47,7 +48,7 @@ export async function seedArchives(): Promise<void> {
 
 export async function loadUserData(): Promise<void> {
   setBootProgress(40, 'Loading your data…');
-  const loads = [loadItems(), timeBootPhase('loadOfflineArchives', loadOfflineArchives)];
+  const loads = [loadItems(), restoreLastingTexts(), timeBootPhase('loadOfflineArchives', loadOfflineArchives)];
   setBootProgress(56, 'Loading offline maps…');
   await timeBootPhase('userData+archives', () => Promise.all(loads));
 }

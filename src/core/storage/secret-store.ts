@@ -6,7 +6,8 @@
 import { recordError } from '../error-log';
 import { moduleState } from '../module-state';
 import { kvStore } from './key-value-store';
-import { readLocalText, writeLocalText } from './local-text';
+import { restoreLastingTexts, writeLastingText } from './lasting-text';
+import { readLocalText } from './local-text';
 
 const cipher = 'AES-GCM';
 const mark = 'sealed:';
@@ -71,10 +72,11 @@ async function loadSecret(name: string): Promise<void> {
   if (isSealed) return;
   // Older versions stored plain text. Where it can't be encrypted it stays, or the secret would be lost.
   const sealed = await seal(value);
-  if (sealed && readLocalText(name) === stored) writeLocalText(name, sealed);
+  if (sealed && readLocalText(name) === stored) writeLastingText(name, sealed);
 }
 
 export async function loadSecrets(names: readonly string[]): Promise<void> {
+  await restoreLastingTexts();
   await Promise.all(names.map(loadSecret));
 }
 
@@ -87,10 +89,10 @@ export const readSecret = (name: string): string => state.values.get(name) ?? ''
  */
 export async function saveSecret(name: string, value: string): Promise<boolean> {
   state.values.set(name, value);
-  if (!value) return writeLocalText(name, null);
+  if (!value) return writeLastingText(name, null);
   const sealed = await seal(value);
   if (readSecret(name) !== value) return true; // replaced or removed meanwhile
-  if (sealed && writeLocalText(name, sealed)) return true;
-  writeLocalText(name, null); // or the value it replaces would be back at the next start
+  if (sealed && writeLastingText(name, sealed)) return true;
+  writeLastingText(name, null); // or the value it replaces would be back at the next start
   return false;
 }

@@ -130,6 +130,18 @@ test('a list that holds its maps whole keeps them', async () => {
   expect(await readSavedMap('old')).toEqual(old);
 });
 
+test('a map stays when the list of the maps is damaged', async () => {
+  await saveAs('First');
+  const [{ id }] = await listSavedMaps();
+  const before = await readSavedMap(id);
+  for (const damaged of ['x', [null, {}]]) {
+    await kvStore.setItem(listKey, damaged);
+    expect(await readSavedMap(id)).toMatchObject({ id, data: before?.data });
+    await saveAs('Next');
+    expect((await listSavedMaps())[0]).toMatchObject({ id, objectCount: before?.objectCount });
+  }
+});
+
 test('an export has the map whole, under a name that every file system takes', async () => {
   const files: File[] = [];
   vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => `blob:${files.push(file as File)}`);

@@ -19,9 +19,22 @@ const contentKey = (id: string): string => `quarlith_saved_map.${id}`;
 /** Older lists hold the maps whole. */
 type ListEntry = SavedMapInfo & { data?: AnySnapshot };
 
+/** Maps whose entry in the list is damaged or lost are listed again: their content is removed only with it. */
 async function readList(step: StoreStep): Promise<ListEntry[]> {
-  const list = await step.get(listKey);
-  return Array.isArray(list) ? list.filter(isRecord).map((entry) => entry as ListEntry) : [];
+  const stored = await step.get(listKey);
+  const list = (Array.isArray(stored) ? stored : []).filter((entry) => isRecord(entry) && entry.id) as ListEntry[];
+  const known = new Set([listKey, ...list.map(({ id }) => contentKey(id))]);
+  const lost = (await step.keys()).filter((key) => key.startsWith(contentKey('')) && !known.has(key));
+  const found = await Promise.all(lost.map(async (key) => describeContent(key, await step.get(key))));
+  return [...found.flat(), ...list];
+}
+
+function describeContent(key: string, data: unknown): ListEntry[] {
+  if (!isSnapshot(data)) return [];
+  const name = typeof data.mapTitle === 'string' && data.mapTitle ? data.mapTitle : translateText('Untitled Map');
+  const times = data.objects.map((item) => (isRecord(item) && Number(item.updatedAt)) || 0);
+  const savedAt = times.reduce((latest, time) => Math.max(latest, time), 0);
+  return [{ id: key.slice(contentKey('').length), name, desc: '', savedAt, objectCount: data.objects.length }];
 }
 
 const withoutContent = ({ data: _, ...info }: ListEntry): SavedMapInfo => info;
@@ -51,7 +64,7 @@ export const readSavedMap = (id: string): Promise<SavedMap | null> =>
     const entry = (await readList(step)).find((map) => map.id === id);
     const data = entry && (entry.data ?? (await step.get<AnySnapshot>(contentKey(id))));
     if (!entry) return null;
-    if (!data) throw new Error(translateText('Nothing in this map could be read'));
+    if (!isSnapshot(data)) throw new Error(translateText('Nothing in this map could be read'));
     const { id: _, name, desc, savedAt, objectCount } = entry;
     return { id, name, desc, savedAt, objectCount, data };
   }, 'readonly');

@@ -43,7 +43,8 @@ async function writePoints(recording: Recording): Promise<void> {
       const chunk: Chunk = { startedAt, points: points.slice(start, start + chunkSize) };
       await saveMakingRoom(() => partingStore.setItem(keyOf(id, start / chunkSize), chunk));
     }
-    state.stored = { id, count: points.length };
+    const isWhole = keysOf(await partingStore.keys(), id).length >= Math.ceil(points.length / chunkSize);
+    state.stored = { id, count: isWhole ? points.length : 0 }; // a browser that runs out of space can drop the store
     clearUnsaved('recording');
   } catch (error) {
     recordError(error, 'track/log');
@@ -71,9 +72,8 @@ export async function listRecordings(): Promise<ObjectId[]> {
 export async function readRecording(id: ObjectId): Promise<Recording | null> {
   const numberOf = (key: string): number => Number(key.split('/')[1]);
   const keys = keysOf(await partingStore.keys(), id).sort((a, b) => numberOf(a) - numberOf(b));
-  const chunks = (await Promise.all(keys.map((key) => partingStore.getItem<Chunk>(key)))).filter(
-    (chunk) => chunk !== null,
-  );
+  const stored = await Promise.all(keys.map((key) => partingStore.getItem<Chunk>(key)));
+  const chunks = stored.flatMap((chunk) => (Array.isArray(chunk?.points) ? chunk : []));
   if (chunks.length === 0) return null;
   return { id, startedAt: chunks[0].startedAt, points: chunks.flatMap(({ points }) => points) };
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setHost } from '../../core/host';
 import type { LocationPlugin } from '../../core/host-plugins';
 import { settings } from '../../core/settings/settings';
+import { partingStore } from '../../core/storage/key-value-store';
 import { writeLocalText } from '../../core/storage/local-text';
 import { unsavedMessages } from '../../core/storage/unsaved';
 import { commitChange } from '../../objects/store/local-changes';
@@ -12,7 +13,7 @@ import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { showPageFrame } from '../../testing/page-frame';
 import { setExternalSource } from '../position/external-source';
 import type { PositionFix } from '../position/fixes';
-import { holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
+import { forgetRecording, holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
 import { saveLeftTracks } from './saved-track';
 import { startTrackRecording, stopTrackRecording, takeOverRecordings, toggleTrackFromMenu } from './track-recording';
 
@@ -62,13 +63,16 @@ test.each([
   expect([tracks(), device.watches.size]).toEqual([[], 0]);
 });
 
-const leave = async (id: number, count: number) => {
+const logRecording = (id: number, count: number): void => {
   const points = Array.from({ length: count }, (_, index) => ({
     lat: 46,
     lng: 8 + index / 1000,
     time: start + index * 5000,
   }));
   logPoints({ id, startedAt: start, points: points.map((point) => ({ ...point, altitude: null, speed: null })) });
+};
+const leave = async (id: number, count: number) => {
+  logRecording(id, count);
   await eventually(async () => expect(await listRecordings()).toContain(id));
 };
 
@@ -83,6 +87,17 @@ test('what a killed page has recorded becomes a track once, also when two pages 
   await saveLeftTracks();
   await eventually(async () => expect(await listRecordings()).toEqual([]));
   expect(tracks()).toHaveLength(1);
+});
+
+test('a recording is kept whole again after the browser has dropped what was stored', async () => {
+  await leave(17.5, 250);
+  await partingStore.clear();
+  await leave(17.5, 251);
+  await eventually(async () => {
+    logRecording(17.5, 252);
+    expect((await readRecording(17.5))?.points).toHaveLength(252);
+  });
+  await forgetRecording(17.5);
 });
 
 test('the recording of another tab is left alone until that tab is gone', async () => {

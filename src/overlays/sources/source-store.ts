@@ -5,7 +5,8 @@
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { createListeners } from '../../core/listeners';
-import { readLocalText, writeLocalText } from '../../core/storage/local-text';
+import { writeLastingText } from '../../core/storage/lasting-text';
+import { readLocalText } from '../../core/storage/local-text';
 import { showToast } from '../../ui/toasts';
 import { type CustomSource, customSourcesKey } from './custom-source';
 
@@ -40,7 +41,7 @@ export const findSource = (id: string): CustomSource | undefined => customSource
 
 /** Returns whether the list was stored; if not, the user knows. */
 function store(sources: CustomSource[]): boolean {
-  if (writeLocalText(customSourcesKey, JSON.stringify(sources))) {
+  if (writeLastingText(customSourcesKey, JSON.stringify(sources))) {
     listeners.tell();
     return true;
   }
