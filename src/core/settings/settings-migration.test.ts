@@ -73,6 +73,9 @@ test.each<[string, Partial<Settings>, Partial<Settings>]>([
 test('damaged values give way to usable ones', () => {
   const damaged = { baseLayer: 7, styleTweaks: 'peaks', overlayState: null } as object;
   expect(migrate(damaged)).toMatchObject({ baseLayer: 'vector:vt-eclipse', styleTweaks: [], overlayState: {} });
+  for (const overlayState of ['on', { smoke: null }]) {
+    expect(migrate({ overlayState } as object).overlayState).toEqual({});
+  }
 });
 
 test('the stored record is copied, not shared', () => {

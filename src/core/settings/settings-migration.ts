@@ -106,7 +106,9 @@ export function migrateSettings(record: Settings, stored: object | null): boolea
   // A damaged record must not keep the app from starting.
   if (typeof record.baseLayer !== 'string') record.baseLayer = defaultBaseLayer;
   if (!Array.isArray(record.styleTweaks)) record.styleTweaks = [];
-  record.overlayState ??= {};
+  const overlays: unknown = record.overlayState;
+  const isSound = typeof overlays === 'object' && overlays !== null && !Array.isArray(overlays);
+  record.overlayState = Object.fromEntries(Object.entries(isSound ? overlays : {}).filter(([, entry]) => entry));
   const before = JSON.stringify(record);
   replaceBase(record);
   dropRetiredOverlays(record);

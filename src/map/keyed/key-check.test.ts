@@ -11,6 +11,11 @@ test.each([
   ['here', () => Response.json({ error: 'Forbidden' }, { status: 403 }), 'HERE refused this key (HTTP 403): Forbidden'],
   ['tomtom', () => new Response('\n<html>No</html>', { status: 403 }), 'TomTom refused this key (HTTP 403).'],
   ['azure', () => new Response('\u0000PNG', { status: 500 }), 'Azure Maps refused this key (HTTP 500).'],
+  [
+    'thunderforest',
+    () => new Response('', { status: 503, statusText: 'Offline' }),
+    'Could not reach Thunderforest: Check the connection and try again.',
+  ],
   ['bing', () => Response.json({ authenticationResultCode: 'ValidCredentials' }), ''],
   ['bing', () => Response.json({}), 'Bing Maps did not accept this key (no answer).'],
   ['google', () => Response.json({ session: 's' }), ''],

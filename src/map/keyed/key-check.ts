@@ -43,6 +43,8 @@ export async function probeKeyUrl(url: string, provider: string): Promise<string
   const name = getKeyProvider(provider)?.name ?? provider;
   try {
     const response = await requestProvider(url);
+    // So the service worker answers without a network.
+    if (response.statusText === 'Offline') throw new Error(translateText('Check the connection and try again.'));
     if (!response.ok) return describeRefusal(name, response.status, findDetail(await response.text()));
     if (provider !== 'bing') return '';
     const code = (await response.json().catch(() => null))?.authenticationResultCode;
