@@ -7,6 +7,7 @@ import { currentMap } from '../../map/map-view';
 import { transformMapRequest } from '../../map/renderer/request-transform';
 import { mercatorProjector, type Project, tileCentre } from './mercator';
 import { buildPrintStyle, usualDpi } from './print-style';
+import { awaitPrintTiles, hasGivenUpTiles } from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
 import { waitUntilDrawn } from './wait-until-drawn';
@@ -96,7 +97,8 @@ async function drawPieces(
     const [left, top] = [Math.floor((source.width - w) / 2), Math.floor((source.height - h) / 2)];
     const [middleX, middleY] = [x - left + source.width / 2, y - top + source.height / 2];
     renderer.jumpTo({ center: tileCentre(center, zoom, width, height, middleX, middleY) });
-    isComplete = (await waitUntilDrawn(renderer)) && isComplete;
+    awaitPrintTiles();
+    isComplete = (await waitUntilDrawn(renderer)) && !hasGivenUpTiles() && isComplete;
     isBlank = isBlank && isBlankImage(source);
     pen.drawImage(source, left, top, w, h, x, y, w, h);
   }
@@ -105,7 +107,9 @@ async function drawPieces(
     project: mercatorProjector(center, zoom, width, height),
     blank: isBlank,
     ...(!isComplete && {
-      warning: translateText('The map was still loading when the sheet was made: parts of it may be missing.'),
+      warning: translateText(
+        'The map was still loading when the sheet was made: parts of it may be missing or coarse.',
+      ),
     }),
   };
 }

@@ -8,7 +8,9 @@ import { moduleState } from '../../core/module-state';
 const scheme = 'quarlprint';
 const tileSize = 256;
 const mostLevelsUp = 8;
-const timeLimit = 6000; // ms for each request: the sheet doesn't wait much longer for all of them
+/** How long the tiles of a picture may take together before coarser ones must do, which are often on the device. In ms. */
+const usualPatience = 10_000;
+const patienceAfterwards = 1000;
 
 /** `templates` are the addresses of one tile on several hosts. */
 export type PrintTiles = { templates: readonly string[]; isTms?: boolean };
@@ -18,7 +20,18 @@ const state = moduleState(() => ({
   /** By the id in the addresses that the renderer asks for: t1, t2 and so on. */
   sources: new Map<string, PrintTiles>(),
   blankTile: undefined as Promise<ArrayBuffer> | undefined,
+  patientUntil: 0,
+  isHurried: false,
 }));
+
+/** To be called when a picture is begun. */
+export function awaitPrintTiles(patience = usualPatience): void {
+  state.patientUntil = performance.now() + patience;
+  state.isHurried = false;
+}
+
+/** Whether the network was too slow for some tiles of the picture. */
+export const hasGivenUpTiles = (): boolean => state.isHurried;
 
 export const isWebTemplate = (template: string): boolean =>
   /^https?:/.test(template) && ['{z}', '{x}', '{y}'].every((part) => template.includes(part));
@@ -74,7 +87,7 @@ async function fetchTile(
     .replaceAll('{z}', String(z))
     .replaceAll('{x}', String(x))
     .replaceAll('{y}', String(row));
-  const limit = AbortSignal.timeout(timeLimit);
+  const limit = AbortSignal.timeout(Math.max(patienceAfterwards, state.patientUntil - performance.now()));
   try {
     const response = await fetch(address, {
       mode: 'cors',
@@ -85,6 +98,7 @@ async function fetchTile(
     return tile?.size ? tile : null;
   } catch (error) {
     if (signal?.aborted) throw error;
+    state.isHurried ||= limit.aborted;
     return null;
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { tileCentre } from './mercator';
+import { buildImagesPdf } from './pdf';
 import { scaleDenominator } from './print-settings';
 import { effectiveDpi, measureSheet, sheetBounds } from './sheet-geometry';
 import { formatAngle, formatKilometres, pickGridSpacing } from './sheet-grid';
@@ -56,4 +57,17 @@ test.each([
   [0, 60, "0°0'N"],
 ])('%f° is written with minutes or seconds', (angle, seconds, text) => {
   expect(formatAngle(angle, 'NS', seconds / 3600)).toBe(text);
+});
+
+test('a PDF has its pages in the size of the paper, and its table finds every part', async () => {
+  const jpeg = new Uint8Array([0xff, 0xd8, 0x0a, 0xff, 0xd9]);
+  const page = { jpeg, wPt: 612, hPt: 792, pxW: 1700, pxH: 2200 };
+  const bytes = await buildImagesPdf([page, { ...page, wPt: 595.44 }]).arrayBuffer();
+  const text = new TextDecoder('latin1').decode(bytes);
+  expect(text.match(/MediaBox \[.*?\]/g)).toEqual(['MediaBox [0 0 612 792]', 'MediaBox [0 0 595.44 792]']);
+  const offsets = [...text.matchAll(/^(\d{10}) 00000 n/gm)].map(([, offset]) => Number(offset));
+  expect(offsets.map((offset) => text.slice(offset).match(/^(\d+) 0 obj/)?.[1])).toEqual(
+    offsets.map((_, index) => String(index + 1)),
+  );
+  expect(text.slice(Number(text.match(/startxref\n(\d+)/)?.[1])).startsWith('xref')).toBe(true);
 });

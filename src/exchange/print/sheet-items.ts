@@ -8,12 +8,16 @@ import { ink, mm, place, pt, type Sheet, sheetFont, trace, write } from './sheet
 const usualColor = '#f97316';
 const areaKinds = new Set(['polygon', 'buffer', 'assignment-area']);
 
-const shownItems = (): MapObject[] => mapObjects().filter(({ visible, hidden }) => visible !== false && !hidden);
+export const shownItems = (): MapObject[] => mapObjects().filter(({ visible, hidden }) => visible !== false && !hidden);
 
 const colorOf = ({ color }: MapObject): string => color || usualColor;
 
 export const isDrawnAsSymbol = ({ type, latlng }: MapObject): boolean =>
   ['marker', 'clue'].includes(type) && Boolean(latlng);
+
+/** Other items are on the map below. */
+export const isDrawnOnSheet = (item: MapObject): boolean =>
+  isDrawnAsSymbol(item) || Boolean(item.latlngs?.length) || (item.type === 'range' && Boolean(item.latlng));
 
 /** What the sheet's font must hold. */
 export const shownNames = (): string[] => shownItems().map(({ name }) => name);
@@ -33,7 +37,7 @@ function drawItem(sheet: Sheet, item: MapObject): void {
   else if (latlng && item.type === 'range') drawRings(sheet, item, latlng);
 }
 
-function drawSymbol(sheet: Sheet, item: MapObject, point: LatLng): void {
+export function drawSymbol(sheet: Sheet, item: MapObject, point: LatLng): void {
   const { pen, geometry } = sheet;
   const [x, y] = place(sheet, point);
   const factor = geometry.D >= 100_000 ? 0.78 : geometry.D >= 50_000 ? 0.9 : 1;

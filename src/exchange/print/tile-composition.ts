@@ -9,12 +9,24 @@ import { baseLayers, currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import type { GeoJsonOverlay, TileLayer } from '../../map/basemaps/layer-objects';
 import { activeOverlays } from '../../map/overlays/active-overlays';
 import { expandSubdomains, overlayTileTemplate } from '../../map/overlays/overlay-drawing';
+import { drawItem } from '../../objects/layers/item-features';
 import type { MapImage } from './map-image';
 import { mercatorProjector, type Project, worldSize } from './mercator';
-import { decodeTile, fetchPrintTile, isWebTemplate, type PrintTiles } from './print-tiles';
+import {
+  awaitPrintTiles,
+  decodeTile,
+  fetchPrintTile,
+  hasGivenUpTiles,
+  isWebTemplate,
+  type PrintTiles,
+} from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
-import { trace } from './sheet-drawing';
+import { place, type Sheet, trace } from './sheet-drawing';
 import type { SheetGeometry } from './sheet-geometry';
+import { drawSymbol, isDrawnOnSheet, shownItems } from './sheet-items';
+
+/** For all tiles together, which come one after another. */
+const patience = 60_000; // ms
 
 /** Undefined for what isn't made of pictures from the web. */
 function tilesOf(layer: TileLayer): PrintTiles | undefined {
@@ -28,6 +40,7 @@ export async function composeRasterMap(geometry: SheetGeometry, width: number, h
   if (!base || !tilesOf(base)) throw drawingBufferError();
   const pen = createRaster(width, height);
   const project = mercatorProjector(geometry.center, geometry.zoom, width, height);
+  awaitPrintTiles(patience);
   await drawTiles(pen, geometry, base);
   const blank = isBlankImage(pen.canvas);
   const overlays = activeOverlays().map(([, layer]) => layer);
@@ -37,12 +50,16 @@ export async function composeRasterMap(geometry: SheetGeometry, width: number, h
   );
   for (const layer of pictures) await drawTiles(pen, geometry, layer);
   for (const layer of shapes) drawShapes(pen, project, layer);
-  const isWhole = shapes.length + pictures.length === overlays.length && settings.styleTweaks.length === 0;
+  drawOtherItems({ pen, geometry, project, area: { x: 0, y: 0, w: width, h: height } });
+  const isWhole =
+    !hasGivenUpTiles() && shapes.length + pictures.length === overlays.length && settings.styleTweaks.length === 0;
   return {
     img: pen.canvas,
     project,
     blank,
-    ...(!isWhole && { warning: translateText('This device could not print every layer of the map.') }),
+    ...(!isWhole && {
+      warning: translateText('This device could not print all of the map: layers or details are missing.'),
+    }),
   };
 }
 
@@ -72,6 +89,18 @@ async function drawTiles(pen: CanvasRenderingContext2D, geometry: SheetGeometry,
     }
   }
   pen.globalAlpha = 1;
+}
+
+/** The items that are drawn with the map elsewhere, such as waypoints and sectors. */
+function drawOtherItems(sheet: Sheet): void {
+  const project: Project = (lng, lat) => place(sheet, { lat, lng });
+  for (const item of shownItems()) {
+    if (isDrawnOnSheet(item)) continue;
+    for (const feature of drawItem(item)?.features ?? []) {
+      if (feature.geometry.type === 'Point' && item.latlng) drawSymbol(sheet, item, item.latlng);
+      else drawFeature(sheet.pen, project, feature, 1);
+    }
+  }
 }
 
 function drawShapes(pen: CanvasRenderingContext2D, project: Project, layer: GeoJsonOverlay): void {

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { baseLayers } from '../../map/basemaps/layer-catalogue';
+import { makeBaseCurrent } from '../../map/picker/basemap-switch';
+import { syncObjectLayers } from '../../objects/layers/object-layers';
+import { addMapObjects } from '../../objects/store/local-changes';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { type MapImage, renderMapImage } from './map-image';
+import { measureSheet } from './sheet-geometry';
+
+const center = { lat: 46.5, lng: 8 };
+const width = 300;
+const height = 200;
+const sheet = measureSheet({ paper: [3, 2], map: [1.5, 1], dpi: 200, center }, 24_000);
+
+beforeEach(async () => {
+  await showSmallMap();
+});
+afterEach(removeSmallMap);
+
+function colorAt({ img, project }: MapImage, lng: number, lat: number): number[] {
+  const [x, y] = project(lng, lat).map(Math.round);
+  return [...(img.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3);
+}
+
+const isRed = ([red, green, blue]: number[]) => red > green + 60 && red > blue + 60;
+
+/** A red square in the middle, 200 m wide. */
+const addSquare = () =>
+  addMapObjects([
+    {
+      type: 'polygon',
+      name: 'Sector',
+      color: '#ff0000',
+      fillOpacity: 1,
+      latlngs: [-1, 1].flatMap((y) => [-y, y].map((x) => ({ lat: 46.5 + y * 0.0009, lng: 8 + x * 0.0013 }))),
+    },
+  ]);
+
+/** As on a device that has no graphics memory left for another map. */
+function refuseRenderers(): void {
+  const { getContext } = HTMLCanvasElement.prototype;
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
+    this: HTMLCanvasElement,
+    kind: string,
+    ...options: unknown[]
+  ) {
+    return kind === '2d' ? Reflect.apply(getContext, this, [kind, ...options]) : null;
+  } as never);
+}
+
+async function answerWithBlueTiles(deepestZoom: number): Promise<string[]> {
+  const canvas = new OffscreenCanvas(256, 256);
+  const pen = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  pen.fillStyle = '#0000ff';
+  pen.fillRect(0, 0, 256, 256);
+  const tile = await canvas.convertToBlob();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (address: string) => {
+    asked.push(address);
+    const zoom = Number(address.match(/tiles\.test\/(\d+)/)?.[1]);
+    return zoom <= deepestZoom ? new Response(tile) : new Response('', { status: 404 });
+  });
+  return asked;
+}
+
+test('the picture shows the items at their places, also when it is drawn in pieces', async () => {
+  addSquare();
+  syncObjectLayers();
+  for (const largest of [4096, 128]) {
+    const image = await renderMapImage(sheet, width, height, largest);
+    expect([image.img.width, image.img.height]).toEqual([width, height]);
+    for (const [x, y] of [
+      [0, 0],
+      [-0.8, -0.8],
+      [0.8, 0.8],
+    ]) {
+      expect(isRed(colorAt(image, 8 + x * 0.0013, 46.5 + y * 0.0009))).toBe(true);
+    }
+    for (const side of [-1.3, 1.3]) expect(isRed(colorAt(image, 8 + side * 0.0013, 46.5))).toBe(false);
+  }
+  expect(document.querySelectorAll('.maplibregl-map')).toHaveLength(1);
+});
+
+test('without another renderer, a map of pictures is put together, from coarser tiles where finer ones are missing', async () => {
+  refuseRenderers();
+  const asked = await answerWithBlueTiles(13);
+  const layer = baseLayers.get('osm');
+  if (layer) layer._url = 'https://tiles.test/{z}/{x}/{y}.png';
+  const image = await renderMapImage(sheet, width, height);
+  expect(colorAt(image, 8, 46.5)).toEqual([0, 0, 255]);
+  expect(asked.some((address) => address.includes('/15/'))).toBe(true);
+  expect(image.img.width).toBe(width);
+});
+
+test('without another renderer, other maps say that the sheet is too much for the device', async () => {
+  refuseRenderers();
+  makeBaseCurrent('vector:vt-eclipse');
+  await expect(renderMapImage(sheet, width, height)).rejects.toThrow('couldn’t create the drawing buffer');
+});
