@@ -87,12 +87,10 @@ export function runInTurn(run: () => void): boolean {
   return !lateCalls;
 }
 
-/** Loads what the buttons in there need, before the user has chosen one. */
-export function preloadActions(root: ParentNode): void {
-  for (const { dataset } of findControls(root)) {
-    const load = laterActions.get(dataset.click ?? '');
-    load?.().catch(() => {}); // the call tries again
-  }
+/** For an action that is likely to be called next. */
+export function preloadAction(name = ''): void {
+  const load = laterActions.get(name);
+  load?.().catch(() => {}); // the call tries again
 }
 
 function startFeature(feature: Feature): void {
@@ -150,6 +148,8 @@ function hideDeadControls(root: ParentNode): void {
 export function bindControls(root: ParentNode): void {
   hideDeadControls(root);
   for (const control of findControls(root)) {
+    // A finger stays for a tenth of a second.
+    control.addEventListener('pointerdown', () => preloadAction(control.dataset.click));
     for (const event of controlEvents.filter((name) => control.dataset[name])) {
       control.addEventListener(event, () => {
         const name = control.dataset[event] ?? '';

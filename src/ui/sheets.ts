@@ -6,7 +6,7 @@
  * `aria-controls`, and `data-close` is the action that closes it.
  */
 import { moduleState } from '../core/module-state';
-import { runPageAction } from './page-actions';
+import { preloadAction, runPageAction } from './page-actions';
 import './sheets.css';
 
 /** What had the focus when a panel opened. */
@@ -21,8 +21,7 @@ export const isDialogOpen = (): boolean =>
   document.querySelector('#qDlgBackdrop.open, #qChooserBackdrop.open') !== null;
 
 /** A panel beside the map may open late, when the user writes in a field of the page already. */
-const isTyping = (): boolean =>
-  document.activeElement?.matches(':is(input[type=text], input[type=search], textarea):not([inert] *)') ?? false;
+const isTyping = (): boolean => document.activeElement?.matches(':read-write:not([inert] *)') ?? false;
 
 /** Opens or closes the element alone. The focus goes into a dialog that opens, and back when it closes. */
 export function setPanelOpen(id: string, open: boolean): void {
@@ -79,7 +78,9 @@ export function closeOtherSheets(...except: string[]): void {
 }
 
 function setPanelAndFollowersOpen(id: string, open: boolean): void {
-  const backdrop = document.getElementById(id)?.previousElementSibling;
+  const panel = document.getElementById(id);
+  if (open) preloadAction(panel?.dataset.close); // another feature may have opened it
+  const backdrop = panel?.previousElementSibling;
   if (backdrop?.matches('.ct-backdrop, .ct-over-backdrop')) {
     for (const name of ['open', 'show']) backdrop.classList.toggle(name, open); // others look for the one or the other
   }

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { answerWithTile, chooseTool, openApp } from './steps';
+import { answerWithTile, chooseInSheet, chooseTool, openApp } from './steps';
 
 /** One pixel at 500 m, which is a whole elevation tile. */
 const plain = Buffer.from(
@@ -16,7 +16,7 @@ test('the ground can be read: its height in the middle, along a measured line, a
   await expect(page.locator('#sbElev')).toHaveText('1,640 ft / 500 m');
 
   await chooseTool(page, 'Measure');
-  await page.locator('#measurePanel').getByRole('button', { name: 'Profile' }).click();
+  await chooseInSheet(page.locator('#measurePanel'), 'Profile');
   await page.mouse.click(450, 200);
   await page.mouse.dblclick(600, 300);
   await expect(page.locator('#profileStats')).toContainText('Max: 1640 ft');

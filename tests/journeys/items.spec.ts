@@ -52,8 +52,14 @@ test('what is drawn is there after a reload without a network, and a deletion ca
 test('an item saved right before the page closes is there at the next start', async ({ page }) => {
   await openApp(page);
   await chooseTool(page, 'Marker');
+  // The page ends with the first sign that the item is saved.
+  const reload = page.waitForEvent('load');
+  await page.locator('#editDialog').evaluate((dialog) => {
+    const isClosed = () => dialog.classList.contains('open') || location.reload();
+    new MutationObserver(isClosed).observe(dialog, { attributeFilter: ['class'] });
+  });
   await saveItem(page, 'Last camp');
-  await page.reload();
+  await reload;
   await expect.poll(() => drawnItems(page)).toEqual(['Last camp']);
 });
 

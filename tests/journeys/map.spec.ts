@@ -29,8 +29,11 @@ test('the chosen basemap and the place are there at the next start', async ({ pa
   await chooseBasemap(page, 'VersaTiles Graybeard', 'vector:vt-graybeard');
   await expect(page.getByTitle('Change base layer')).toContainText('VersaTiles Graybeard');
   const readPlace = () => page.evaluate('[_quarlMap.getCenter().lng.toFixed(6), _quarlMap.getZoom().toFixed(6)]');
-  const isPlaceStored = 'JSON.parse(localStorage.quarlith_settings_mirror).mapZoom === _quarlMap.getZoom()';
-  await expect.poll(() => page.evaluate(isPlaceStored)).toBe(true);
+  const readStored = () =>
+    page.evaluate(
+      '(({ baseLayer, mapZoom }) => [baseLayer, mapZoom])(JSON.parse(localStorage.quarlith_settings_mirror))',
+    );
+  await expect.poll(readStored).toEqual(['vector:vt-graybeard', await page.evaluate('_quarlMap.getZoom()')]);
   const place = await readPlace();
 
   await page.reload();

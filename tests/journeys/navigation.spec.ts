@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { addMarker, chooseTool, openApp } from './steps';
+import { addMarker, chooseInSheet, chooseTool, openApp } from './steps';
 
 test('on a phone, all bars and a message are there at once, and none covers another or the map’s buttons', async ({
   browser,
@@ -25,7 +25,7 @@ test('on a phone, all bars and a message are there at once, and none covers anot
   await page.getByRole('menuitem', { name: 'Navigate' }).click();
   await expect(page.locator('#navDist')).toContainText(/\d/);
   await chooseTool(page, 'Measure');
-  await page.locator('#measurePanel').getByRole('button', { name: 'Distance' }).click();
+  await chooseInSheet(page.locator('#measurePanel'), 'Distance');
   for (const y of [150, 250]) await page.touchscreen.tap(100, y);
   await page.getByRole('button', { name: 'Done' }).click();
   await chooseTool(page, 'Line');

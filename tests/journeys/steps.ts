@@ -1,5 +1,5 @@
 /** What several journeys do on their way. */
-import { expect, type Page, type Route } from '@playwright/test';
+import { expect, type Locator, type Page, type Route } from '@playwright/test';
 
 /** One red pixel, which the map stretches over each tile. */
 export const redTile = Buffer.from(
@@ -27,9 +27,15 @@ export async function chooseBasemap(page: Page, name: string, key: string): Prom
   await expect.poll(() => page.evaluate('__quarlBaseKey()')).toBe(key);
 }
 
+/** Chooses in a sheet that leaves the map free then: while it slides away, it takes taps that are meant for the map. */
+export async function chooseInSheet(sheet: Locator, name: string): Promise<void> {
+  await sheet.getByRole('button', { name, exact: true }).click();
+  await expect(sheet).toBeHidden();
+}
+
 export async function chooseTool(page: Page, name: string): Promise<void> {
   await page.locator('#btnAdd').click();
-  await page.locator('#addObjMenu').getByRole('button', { name, exact: true }).click();
+  await chooseInSheet(page.locator('#addObjMenu'), name);
 }
 
 /** Doesn't wait until the dialog has closed. */
