@@ -45,3 +45,18 @@ function showStatusBanner(text: string, duration: number): void {
   clearTimeout(state.removal);
   state.removal = setTimeout(() => banner.remove(), Math.max(shortestDuration, duration));
 }
+
+/** For work that takes a while: the message stays until the work is done, also when others come and go. */
+export async function showToastWhile<Result>(message: string, run: () => Promise<Result>): Promise<Result> {
+  const banner = Object.assign(document.createElement('div'), {
+    className: 'q-working',
+    role: 'status',
+    textContent: message,
+  });
+  addMessage(banner);
+  try {
+    return await run();
+  } finally {
+    banner.remove();
+  }
+}

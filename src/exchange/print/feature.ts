@@ -2,6 +2,8 @@
 import { lowerPrintPanel, wirePeek } from './panel-peek';
 import { closePrintPanel } from './print-panel';
 
+export { printAssignments } from './assignment-sheets';
+export { printIcs204 } from './ics-204';
 export { _printExport, changePrintSetting, closePrintPanel, openPrintPanel, printToPDF } from './print-panel';
 
 export const lowerPrintSheet = (): void => lowerPrintPanel(closePrintPanel);

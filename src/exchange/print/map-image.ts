@@ -12,14 +12,18 @@ import { createRaster, drawingBufferError, isBlankImage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
 import { waitUntilDrawn } from './wait-until-drawn';
 
-export type MapImage = {
+/** What the user has to know of the picture. */
+export type MapGaps = {
+  /** Next to nothing is drawn. */
+  blank: boolean;
+  /** Such as that parts of it are missing. */
+  warning?: string;
+};
+
+export type MapImage = MapGaps & {
   img: HTMLCanvasElement;
   /** From a point to its pixel in the picture. */
   project: Project;
-  /** Next to nothing is drawn. */
-  blank: boolean;
-  /** What the user has to know of the picture, such as that parts of it are missing. */
-  warning?: string;
 };
 
 export type RenderTile = { x: number; y: number; w: number; h: number };
@@ -68,7 +72,7 @@ export async function renderMapImage(
   if (!map) throw drawingBufferError();
   const style = buildPrintStyle(map.getStyle(), geometry.dpi);
   const pieces = tilePlan(width, height, largest);
-  const renderer = createRenderer(style, geometry, pieces[0], pieces.length > 1 ? pieceMargin : 0, largest);
+  const renderer = createRenderer(style, geometry, pieces[0], largest);
   if (!renderer) {
     const { composeRasterMap } = await import('./tile-composition');
     return composeRasterMap(geometry, width, height);
@@ -119,12 +123,11 @@ function createRenderer(
   style: StyleSpecification,
   { center, zoom, dpi }: SheetGeometry,
   piece: RenderTile,
-  margin: number,
   largest: number,
 ): RendererMap | null {
   const pixelRatio = dpi / usualDpi;
   const [width, height] = [piece.w, piece.h].map((side) =>
-    Math.ceil(Math.max(side, Math.min(side + 2 * margin, largest - 2)) / pixelRatio),
+    Math.ceil(Math.max(side, Math.min(side + 2 * pieceMargin, largest - 2)) / pixelRatio),
   );
   const container = document.createElement('div');
   container.inert = true;

@@ -2,9 +2,9 @@
 
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { type MapImage, renderMapImage } from './map-image';
+import { type MapGaps, type MapImage, renderMapImage } from './map-image';
 import { type PrintSettings, paperSizes, scaleDenominator } from './print-settings';
-import { createRaster, releaseRaster } from './raster';
+import { createPage, releaseRaster } from './raster';
 import { loadSheetFont, mm, neatlineGap, type Sheet } from './sheet-drawing';
 import { drawTitleBlock } from './sheet-furniture';
 import { effectiveDpi, measureSheet, type SheetGeometry, sheetMargin, titleBlockHeight } from './sheet-geometry';
@@ -25,7 +25,7 @@ export function sheetGeometry(choices: PrintSettings, view: { center: LatLng; zo
   return measureSheet(layout, scaleDenominator(choices) ?? { viewZoom: view.zoom });
 }
 
-export type MapSheet = Pick<MapImage, 'blank' | 'warning'> & { page: HTMLCanvasElement };
+export type MapSheet = MapGaps & { page: HTMLCanvasElement };
 
 export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSettings): Promise<MapSheet> {
   if (geometry.zoom > zoomLimits.most || geometry.zoom < zoomLimits.least) {
@@ -33,23 +33,11 @@ export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSett
   }
   const { paperW, paperH, dpi, mapW_px: w, mapH_px: h } = geometry;
   await loadSheetFont([choices.title, choices.preparedBy, ...shownNames()]);
-  const { img, project, blank, warning } = await renderMapImage(geometry, w, h);
-  const pen = createRaster(Math.round(paperW * dpi), Math.round(paperH * dpi));
-  pen.fillStyle = '#fff';
-  pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height);
+  const image = await renderMapImage(geometry, w, h);
+  const pen = createPage(Math.round(paperW * dpi), Math.round(paperH * dpi));
   const margin = Math.round(sheetMargin * dpi);
-  const sheet: Sheet = {
-    pen,
-    geometry,
-    area: { x: margin, y: margin, w, h },
-    project: (lng, lat) => {
-      const [x, y] = project(lng, lat);
-      return [x + margin, y + margin];
-    },
-  };
+  const sheet = placeMapImage(pen, image, geometry, { x: margin, y: margin, w, h });
   drawInsideMap(sheet, () => {
-    pen.drawImage(img, margin, margin);
-    releaseRaster(img);
     drawGrid(sheet, choices.grid, choices.gridColor);
     drawSheetItems(sheet);
     if (choices.legend) drawLegend(sheet);
@@ -58,7 +46,27 @@ export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSett
   drawNeatline(sheet, neatlineGap, 0.2);
   if (choices.ticks) drawEdgeTicks(sheet, choices.grid);
   drawTitleBlock(sheet, choices);
-  return { page: pen.canvas, blank, warning };
+  return { page: pen.canvas, blank: image.blank, warning: image.warning };
+}
+
+/** The picture in its place on the page, and what draws over it needs. */
+export function placeMapImage(
+  pen: CanvasRenderingContext2D,
+  { img, project }: MapImage,
+  geometry: SheetGeometry,
+  area: Sheet['area'],
+): Sheet {
+  pen.drawImage(img, area.x, area.y);
+  releaseRaster(img);
+  return {
+    pen,
+    geometry,
+    area,
+    project: (lng, lat) => {
+      const [x, y] = project(lng, lat);
+      return [x + area.x, y + area.y];
+    },
+  };
 }
 
 export function drawInsideMap({ pen, area: { x, y, w, h } }: Sheet, draw: () => void): void {

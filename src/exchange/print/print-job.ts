@@ -6,6 +6,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { saveOrShareFile } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
+import type { MapGaps } from './map-image';
 
 const state = moduleState(() => ({ isPrinting: false }));
 
@@ -31,7 +32,18 @@ export async function runPrintJob<Result>(run: () => Promise<Result>): Promise<R
 export const sheetFileName = (name: string, ending = ''): string =>
   `${name.replace(/[^\w.-]+/g, '_').slice(0, 48)}${ending}_${new Date().toISOString().slice(0, 10)}.pdf`;
 
-export async function saveSheet(pdf: Blob, fileName: string, dialogTitle: string): Promise<void> {
+/** False when the user has dismissed the share sheet. */
+export async function saveSheet(pdf: Blob, fileName: string, dialogTitle: string): Promise<boolean> {
   const { method, error } = await saveOrShareFile(pdf, fileName, { mime: 'application/pdf', dialogTitle });
   if (method === 'error') throw new Error(error);
+  return method !== 'cancelled';
+}
+
+/** Tells what is missing on the maps that were printed. */
+export function tellOfGaps(maps: readonly MapGaps[]): void {
+  const blankNote = translateText(
+    'Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.',
+  );
+  const note = maps.some(({ blank }) => blank) ? blankNote : maps.find(({ warning }) => warning)?.warning;
+  if (note) showToast(note, { type: 'warn', duration: 7000 });
 }

@@ -11,9 +11,9 @@ import { showToast } from '../../ui/toasts';
 import { renderMapSheet, sheetGeometry } from './map-sheet';
 import { setPeek } from './panel-peek';
 import { buildImagesPdf } from './pdf';
-import { isPrinting, runPrintJob, saveSheet, sheetFileName } from './print-job';
+import { isPrinting, runPrintJob, saveSheet, sheetFileName, tellOfGaps } from './print-job';
 import { changePrintSettings, type PrintSettings, printSettings } from './print-settings';
-import { canvasToJpeg, releaseRaster } from './raster';
+import { encodePage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
 import { drawSheetOutline, removeSheetOutline } from './sheet-outline';
 import './print-panel.css';
@@ -125,18 +125,12 @@ export async function _printExport(): Promise<void> {
 }
 
 async function exportSheet(geometry: SheetGeometry, choices: PrintSettings, onDrawn: () => void): Promise<void> {
-  const { page, blank, warning } = await renderMapSheet(geometry, choices);
+  const { page, ...gaps } = await renderMapSheet(geometry, choices);
   onDrawn();
-  const { width: pxW, height: pxH } = page;
-  const jpeg = await canvasToJpeg(page, jpegQuality);
-  releaseRaster(page);
-  const { paperW, paperH, D } = geometry;
-  const pdf = buildImagesPdf([{ jpeg, pxW, pxH, wPt: paperW * 72, hPt: paperH * 72 }]);
+  const { paperW: width, paperH: height, D } = geometry;
+  const pdf = buildImagesPdf([await encodePage(page, { width, height }, jpegQuality)]);
   const name = sheetFileName(choices.title || 'map', `_1-${D}`);
-  await saveSheet(pdf, name, translateText('Save or share map sheet'));
+  if (!(await saveSheet(pdf, name, translateText('Save or share map sheet')))) return;
   showToast(translateText('Map sheet exported (1:{value})', { value: formatNumber(D) }), 4000);
-  const blankNote = translateText(
-    'Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.',
-  );
-  if (blank || warning) showToast(blank ? blankNote : warning, { type: 'warn', duration: 7000 });
+  tellOfGaps([gaps]);
 }

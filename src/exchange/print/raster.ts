@@ -1,5 +1,6 @@
 /** Canvases of sheets. One that is too large for the device is blank and gives no data: that must never become a page. */
 import { translateText } from '../../core/i18n/translation';
+import type { PdfPage } from './pdf';
 
 export const drawingBufferError = (): Error =>
   new Error(
@@ -16,13 +17,33 @@ export function createRaster(width: number, height: number): CanvasRenderingCont
   return pen;
 }
 
+/** A raster that is white, as paper is. */
+export function createPage(width: number, height: number): CanvasRenderingContext2D {
+  const pen = createRaster(width, height);
+  pen.fillStyle = '#fff';
+  pen.fillRect(0, 0, width, height);
+  return pen;
+}
+
 /** Browsers keep the memory of canvases for a while, unless they have no size. */
 export const releaseRaster = (canvas: HTMLCanvasElement): void => void Object.assign(canvas, { width: 0, height: 0 });
 
-export async function canvasToJpeg(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array<ArrayBuffer>> {
+async function canvasToJpeg(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array<ArrayBuffer>> {
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));
   if (!blob?.size) throw drawingBufferError();
   return new Uint8Array(await blob.arrayBuffer());
+}
+
+/** The finished page in a PDF; its size on paper is in inches. The canvas can't be used any more. */
+export async function encodePage(
+  canvas: HTMLCanvasElement,
+  paper: { width: number; height: number },
+  quality: number,
+): Promise<PdfPage> {
+  const { width: pxW, height: pxH } = canvas;
+  const jpeg = await canvasToJpeg(canvas, quality);
+  releaseRaster(canvas);
+  return { jpeg, pxW, pxH, wPt: paper.width * 72, hPt: paper.height * 72 };
 }
 
 const thumbnail = 32;

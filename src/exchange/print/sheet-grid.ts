@@ -129,12 +129,12 @@ export function drawGrid(sheet: Sheet, kind: GridKind, color: string): void {
 }
 
 /** Labels the lines above the map and left of it. */
-export function drawEdgeTicks(sheet: Sheet, kind: GridKind): void {
+export function drawEdgeTicks(sheet: Sheet, kind: GridKind, frameWidth = mm(sheet, neatlineGap)): void {
   const grid = buildGrid(sheet.geometry, kind);
   if (!grid) return;
   const { pen, area } = sheet;
   const { spacing, x, y, toPoint } = grid;
-  const gap = mm(sheet, neatlineGap) + pt(sheet, 2);
+  const gap = frameWidth + pt(sheet, 2);
   for (const value of lines(x.range, spacing)) {
     const [left] = crossing(sheet, (other) => toPoint(value, other), y.range, 1, area.y);
     if (left <= area.x || left >= area.x + area.w) continue;
