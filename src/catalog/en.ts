@@ -1616,6 +1616,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "This device has no camera, so it cannot scan a shared map. You can still SHARE your own maps, and Import loads a .quarl file.",
   "This device has no location service available.",
   "This device ran out of graphics memory for this sheet — try a lower DPI or a smaller paper size.",
+  "This file is damaged or incomplete",
   "This file's integrity checksum does not match — it may have been edited or corrupted since it was exported. Import it anyway?",
   "This help",
   "this item",

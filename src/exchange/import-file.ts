@@ -1,9 +1,13 @@
 /** Brings map data in from a file that the user chooses. Its name says which reader is for it. */
 import { recordError } from '../core/error-log';
 import { errorText } from '../core/error-text';
+import type { LatLng } from '../core/geo/lat-lng';
 import { markForTranslation, translatePlural, translateText } from '../core/i18n/translation';
+import { getViewBounds } from '../map/lat-lng-bounds';
+import { goToPoints } from '../objects/list/go-to-object';
 import { qAlert } from '../ui/dialogs';
 import { showToast } from '../ui/toasts';
+import { parseJson } from './checked-records';
 import { readGeoJson } from './formats/read-geojson';
 import { readGpxText } from './formats/read-gpx';
 import { addReadItems, type Reading } from './formats/read-items';
@@ -40,7 +44,7 @@ const readers: Record<string, (file: File) => Promise<Reading>> = {
   gpx: async (file) => readGpxText(await readXmlFile(file)),
   kml: async (file) => readKmlText(await readXmlFile(file)),
 };
-const readJsonFile = async (file: File): Promise<Reading> => readGeoJson(JSON.parse(await file.text()));
+const readJsonFile = async (file: File): Promise<Reading> => readGeoJson(parseJson(await file.text()));
 
 async function importFile(file: File): Promise<void> {
   const ending = file.name.toLowerCase().split('.').at(-1) ?? '';
@@ -50,10 +54,20 @@ async function importFile(file: File): Promise<void> {
   const { items, isPartial } = reading;
   if (items.length === 0 && isPartial) throw new Error(markForTranslation('Nothing in this file could be read'));
   await addReadItems(reading);
+  bringIntoView(items);
   const words = { count: items.length };
   const imported = translatePlural('Imported {count} object', 'Imported {count} objects', items.length, words);
   const missing = isPartial ? translateText('Part of the file could not be read and is missing.') : '';
   showToast([imported, missing].filter(Boolean).join('. '), { type: 'warn', duration: isPartial ? 12_000 : 6000 });
+}
+
+/** The map stays where it is when it shows any of them. */
+function bringIntoView(items: Reading['items']): void {
+  const points = items.flatMap(({ latlng, latlngs }) => latlngs ?? latlng ?? []);
+  const view = getViewBounds();
+  const isInView = ({ lat, lng }: LatLng): boolean =>
+    view !== null && lat >= view.minLat && lat <= view.maxLat && lng >= view.minLon && lng <= view.maxLon;
+  if (!points.some(isInView)) goToPoints(points);
 }
 
 /** It isn't opened, since that would replace the present map. */

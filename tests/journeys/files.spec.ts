@@ -24,6 +24,8 @@ test('a friend’s track comes in once, and a backup brings the cleared map back
     await page.evaluate('document.getElementById("qStatusBanner").remove()');
     await expect(items(page)).toHaveText(['Hut', 'Ridge']);
   }
+  // The map was elsewhere.
+  await expect.poll(() => page.evaluate('_quarlMap.getBounds().contains([46.5, 8])')).toBe(true);
 
   const download = page.waitForEvent('download');
   await page.locator('#objPanel').getByRole('button', { name: 'Export' }).click();

@@ -81,6 +81,7 @@ test('a saved map brings back all that was on the map, each time, also after a r
 });
 
 test('a map package takes the map and its offline maps to another device', async ({ page, browser }) => {
+  test.slow(); // two devices start one after the other
   await openApp(page);
   await importFile(page, 'plan.geojson', Buffer.from(JSON.stringify(plan)));
   const offline = await openFromMenu(page, 'Map Data');

@@ -9,16 +9,18 @@ export const documentLimit = 256 * 1024 * 1024;
 
 /** The first KML document in the archive. */
 export async function readKmzEntry(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const entry = (await listZipEntries(file)).find(({ filename }) => /\.kml$/i.test(filename));
+  if (!entry) throw new Error(markForTranslation('No .kml found inside the .kmz'));
+  return readZipEntry(documentLimit, entry);
+}
+
+/** The files in a zip archive. */
+export async function listZipEntries(file: Blob): Promise<FileEntry[]> {
   const archive = new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true });
-  try {
-    const entry = (await archive.getEntries()).find(
-      (entry): entry is FileEntry => !entry.directory && /\.kml$/i.test(entry.filename),
-    );
-    if (!entry) throw new Error(markForTranslation('No .kml found inside the .kmz'));
-    return await readZipEntry(documentLimit, entry);
-  } finally {
-    await archive.close();
-  }
+  const entries = await archive.getEntries().catch(() => {
+    throw new Error(markForTranslation('This file is damaged or incomplete'));
+  });
+  return entries.filter((entry): entry is FileEntry => !entry.directory);
 }
 
 export async function readZipEntry(limit: number, entry: FileEntry): Promise<Uint8Array<ArrayBuffer>> {

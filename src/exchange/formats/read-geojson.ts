@@ -4,15 +4,13 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { areaColor, defaultObjectColor, highlightColor } from '../../objects/store/item-colors';
 import type { NewMapObject } from '../../objects/store/map-object';
 import { kindOf } from '../../objects/store/object-kinds';
-import { isRecord, readColor, readItem, readPeriods } from '../saved-maps/snapshot-records';
+import { asList, isRecord, readColor, readItem, readPeriods } from '../checked-records';
 import { parseTimeMs } from './item-shapes';
 import { keepPlaces, type ReadItem, type Reading, toPlace } from './read-items';
 import { findRangeCentre, findSectorCentre } from './shape-centres';
 
 type Properties = Record<string, unknown>;
 type Shape = Partial<NewMapObject> & Pick<NewMapObject, 'type'> & { color: string; name: string };
-
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 function toPoint(position: unknown): LatLng | undefined {
   const [lng, lat] = asList(position);

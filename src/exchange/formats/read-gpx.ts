@@ -1,6 +1,6 @@
 /** Reads waypoints, tracks and routes. */
 import { defaultObjectColor } from '../../objects/store/item-colors';
-import { readColor } from '../saved-maps/snapshot-records';
+import { readColor } from '../checked-records';
 import { parseTimeMs } from './item-shapes';
 import { keepPlaces, type Reading, toPlace } from './read-items';
 import { childText, findElements, parseXml } from './xml';

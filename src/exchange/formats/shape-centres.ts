@@ -1,6 +1,7 @@
 /** Files hold range rings and sectors as outlines. The centre follows from them. */
 import type { Position } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
+import { wrapLongitude } from '../../core/geo/utm';
 import { buildSectorRing } from '../../objects/ring-geometry';
 import { toPlace } from './read-items';
 
@@ -10,8 +11,7 @@ const isRing = (ring: unknown): ring is Position[] =>
   ring.every((place) => Number.isFinite(place?.[0]) && Number.isFinite(place?.[1]));
 
 /** The outline goes on beyond the date line, a place doesn't. */
-const placeAt = (lat: number, lng: number): LatLng | undefined =>
-  toPlace(lat, Math.abs(lng) > 180 ? lng - 360 * Math.round(lng / 360) : lng);
+const placeAt = (lat: number, lng: number): LatLng | undefined => toPlace(lat, wrapLongitude(lng));
 
 /** The middle of a circle. */
 export function findRangeCentre(ring: unknown): LatLng | undefined {

@@ -6,6 +6,7 @@ import { importPmtilesFile } from '../../offline/downloads/archive-import';
 import { hasRoomToConvert } from '../../offline/maps/import-file';
 import { importMbtilesFile } from '../../offline/mbtiles/mbtiles';
 import { showToast } from '../../ui/toasts';
+import { parseJson } from '../checked-records';
 import { readKmzEntry } from '../formats/kmz';
 import { readCotPoints } from '../formats/read-cot';
 import { readGeoJson } from '../formats/read-geojson';
@@ -24,7 +25,7 @@ const itemReaders: Partial<Record<EntryKind, (bytes: Bytes) => Reading | Promise
   kmz: async (bytes) => readKmlText(decodeXml(await readKmzEntry(new Blob([bytes])))),
   gpx: (bytes) => readGpxText(decodeXml(bytes)),
   cot: (bytes) => readCotPoints(decodeXml(bytes)),
-  geojson: (bytes) => readGeoJson(JSON.parse(new TextDecoder().decode(bytes))),
+  geojson: (bytes) => readGeoJson(parseJson(new TextDecoder().decode(bytes))),
 };
 
 const fileNameOf = ({ path }: PackageItem): string => path.split('/').at(-1) ?? path;

@@ -2,9 +2,9 @@
  * The zip file of a map package. Its offline maps can have hundreds of megabytes: all goes from file to file, without
  * being in memory whole.
  */
-import { BlobReader, BlobWriter, type FileEntry, ZipReader, ZipWriter } from '@zip.js/zip.js';
+import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js';
 import { makeRandomId } from '../../core/random-id';
-import { documentLimit, readZipEntry } from '../formats/kmz';
+import { documentLimit, listZipEntries, readZipEntry } from '../formats/kmz';
 import { manifestPath, type PackageManifest, readPackageManifest, writePackageManifest } from './package-manifest';
 
 const kinds = ['quarl', 'kml', 'kmz', 'gpx', 'geojson', 'cot', 'pmtiles', 'mbtiles'] as const;
@@ -52,8 +52,7 @@ export type PackageItem = {
 };
 
 export async function readMapPackageZip(file: Blob): Promise<{ manifest: PackageManifest; items: PackageItem[] }> {
-  const zip = new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true });
-  const entries = (await zip.getEntries()).filter((entry): entry is FileEntry => !entry.directory);
+  const entries = await listZipEntries(file);
   const byPath = new Map(entries.map((entry) => [entry.filename, entry]));
   const manifestEntry = entries.find(({ filename }) => filename.toLowerCase() === manifestPath.toLowerCase());
   const text = manifestEntry ? new TextDecoder().decode(await readZipEntry(documentLimit, manifestEntry)) : '';

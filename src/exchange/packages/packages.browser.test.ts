@@ -59,6 +59,8 @@ test('other zip files are read as what they hold, and what can’t be read is to
   expect(mapObjects().map(({ name }) => name)).toEqual(['A', 'B']);
   expect(message()).toBe('Imported 2 items. 1 file of the package could not be read completely.');
   await expect(importMapPackage(await zipOf({ 'c.txt': '' }))).rejects.toThrow('No map data found in this .zip');
+  const torn = (await zipOf({ 'a.gpx': gpx('A', 1) })).slice(0, -30);
+  await expect(importMapPackage(torn)).rejects.toThrow('This file is damaged or incomplete');
 });
 
 test('a manifest decides what is read', async () => {

@@ -3,11 +3,12 @@
  * colours by their place in a table. Other phones read it, so the fields and the tables stay as they are.
  */
 import type { LatLng } from '../../core/geo/lat-lng';
+import { wrapLongitude } from '../../core/geo/utm';
 import { translateText } from '../../core/i18n/translation';
 import { makeRandomId } from '../../core/random-id';
 import type { NewMapObject } from '../../objects/store/map-object';
+import { asList, isRecord, readFolders, readItem, readPeriods, readPoint } from '../checked-records';
 import type { AnySnapshot } from '../saved-maps/snapshot';
-import { isRecord, readFolders, readItem, readPeriods, readPoint } from '../saved-maps/snapshot-records';
 
 const kinds = 'marker clue waypoint line polygon circle sector highlight buffer route'.split(' ');
 const colors = ['#ff0000', '#3b82f6', '#22c55e', '#f59e0b', '#a855f7', '#ffffff', '#000000', '#06b6d4'];
@@ -48,8 +49,6 @@ export type CompactMapRecord = {
 };
 
 const toUnits = (degrees: number): number => Math.round(degrees * unitsPerDegree);
-/** Shapes across the date line go on beyond 180 degrees in memory; drawing them puts their points together again. */
-const wrapLongitude = (lng: number): number => (Math.abs(lng) <= 180 ? lng : ((((lng + 180) % 360) + 360) % 360) - 180);
 
 const toDifferences = (values: number[], start: number): number[] =>
   values.map((value, index) => value - (index > 0 ? values[index - 1] : start));
@@ -68,12 +67,12 @@ const toChains = (points: LatLng[], [lat, lng]: CompactMapRecord['c']): Chains =
     lat,
   ),
   toDifferences(
+    // Shapes across the date line go on beyond 180 degrees in memory; drawing them puts their points together again.
     points.map((point) => toUnits(wrapLongitude(point.lng))),
     lng,
   ),
 ];
 
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const asText = (value: unknown): string => (['string', 'number'].includes(typeof value) ? String(value) : '');
 const toIndex = (table: string[], text: string): number | string => {
   const index = table.indexOf(text);

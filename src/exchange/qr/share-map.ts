@@ -6,7 +6,8 @@ import { moduleState } from '../../core/module-state';
 import { openDialogBox, qAlert } from '../../ui/dialogs';
 import { html, nothing } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
-import { readSavedMap, type SavedMap } from '../saved-maps/saved-maps';
+import type { SavedMap } from '../saved-maps/saved-maps';
+import { unreadableMap, withSavedMap } from '../saved-maps/saved-maps-list';
 import { encodeMapQrFrames } from './map-frames';
 import './qr-dialogs.css';
 
@@ -18,9 +19,10 @@ const smallestCode = 280;
 
 const state = moduleState(() => ({ isPaused: false, close: undefined as (() => void) | undefined }));
 
-export async function shareMapQR(id: string): Promise<void> {
-  const map = await readMap(id);
-  const frames = map && (await encodeMap(map));
+export const shareMapQR = (id: string): Promise<void> => withSavedMap(id, unreadableMap, showCodes);
+
+async function showCodes(map: SavedMap): Promise<void> {
+  const frames = await encodeMap(map);
   if (!frames) return;
   try {
     const { encode } = await import('uqr');
@@ -35,17 +37,6 @@ export async function shareMapQR(id: string): Promise<void> {
     console.warn('[map-qr] frame render failed', error);
     showToast(translateText('Could not draw the QR code for this map.'), { type: 'error', duration: 5000 });
     closeMapQR();
-  }
-}
-
-async function readMap(id: string): Promise<SavedMap | null> {
-  try {
-    return await readSavedMap(id);
-  } catch (error) {
-    recordError(error, 'map-qr');
-    const message = translateText('Could not load this map: {error}', { error: errorText(error) });
-    showToast(message, { type: 'error', duration: 8000 });
-    return null;
   }
 }
 

@@ -70,7 +70,11 @@ function mapCard({ id, name, savedAt, objectCount }: SavedMapInfo) {
 }
 
 /** Does something with a saved map, unless another page has deleted it meanwhile. */
-async function withMap(id: string, failure: (error: string) => string, use: (map: SavedMap) => unknown): Promise<void> {
+export async function withSavedMap(
+  id: string,
+  failure: (error: string) => string,
+  use: (map: SavedMap) => unknown,
+): Promise<void> {
   try {
     const map = await readSavedMap(id);
     await (map ? use(map) : renderSavedMapsList());
@@ -80,38 +84,39 @@ async function withMap(id: string, failure: (error: string) => string, use: (map
   }
 }
 
+export const unreadableMap = (error: string): string => translateText('Could not load this map: {error}', { error });
+
 export const loadSavedMap = (id: string): Promise<void> =>
-  withMap(
-    id,
-    (error) => translateText('Could not load this map: {error}', { error }),
-    async ({ name, data }) => {
-      const words = { name };
-      const question = `${translateText('Load "{name}"?', words)}\n${translateText('Current unsaved changes will be lost.')}`;
-      if (!(await qConfirm(question, { title: translateText('Load saved map'), okLabel: translateText('Load') })))
-        return;
-      const { unreadable, isSaved } = await openSnapshot(data, name);
-      closePanel('savedMapsPanel');
-      if (unreadable > 0) {
-        const missing = translatePlural(
-          '{n} object of this map could not be read and is missing',
-          '{n} objects of this map could not be read and are missing',
-          unreadable,
-        );
-        showToast(missing, { type: 'warn', duration: 8000 });
-      } else if (isSaved) showToast(translateText('Loaded "{name}"', words));
-    },
-  );
+  withSavedMap(id, unreadableMap, async ({ name, data }) => {
+    const words = { name };
+    const question = `${translateText('Load "{name}"?', words)}\n${translateText('Current unsaved changes will be lost.')}`;
+    if (!(await qConfirm(question, { title: translateText('Load saved map'), okLabel: translateText('Load') }))) return;
+    const { unreadable, isSaved } = await openSnapshot(data, name);
+    closePanel('savedMapsPanel');
+    if (unreadable > 0) {
+      const missing = translatePlural(
+        '{n} object of this map could not be read and is missing',
+        '{n} objects of this map could not be read and are missing',
+        unreadable,
+      );
+      showToast(missing, { type: 'warn', duration: 8000 });
+    } else if (isSaved) showToast(translateText('Loaded "{name}"', words));
+  });
+
+function confirmDeletion(name: string): Promise<boolean> {
+  const question = `${translateText('Delete "{name}"?', { name })}\n${translateText('This cannot be undone.')}`;
+  const title = translateText('Delete saved map');
+  return qConfirm(question, { title, okLabel: translateText('Delete'), danger: true });
+}
 
 export async function deleteSavedMap(id: string): Promise<void> {
-  const map = (await listSavedMaps()).find((entry) => entry.id === id);
-  if (!map) return renderSavedMapsList();
-  const words = { name: map.name };
-  const question = `${translateText('Delete "{name}"?', words)}\n${translateText('This cannot be undone.')}`;
-  const title = translateText('Delete saved map');
-  if (!(await qConfirm(question, { title, okLabel: translateText('Delete'), danger: true }))) return;
   try {
-    await removeSavedMap(id);
-    showToast(translateText('"{name}" deleted', words));
+    const map = (await listSavedMaps()).find((entry) => entry.id === id);
+    if (map) {
+      if (!(await confirmDeletion(map.name))) return;
+      await removeSavedMap(id);
+      showToast(translateText('"{name}" deleted', { name: map.name }));
+    }
   } catch (error) {
     recordError(error, 'delete-saved-map');
     const text = translateText('Could not delete this map: {error}', { error: errorText(error) });
@@ -124,7 +129,7 @@ export async function deleteSavedMap(id: string): Promise<void> {
 const fileNameOf = (name: string): string => `${name.replace(/[^\w -]/g, '_').replace(/\s+/g, '_')}.quarl`;
 
 export const exportSavedMap = (id: string): Promise<void> =>
-  withMap(
+  withSavedMap(
     id,
     (error) => translateText('Export failed: {error}', { error }),
     (map) => saveOrShareExport(JSON.stringify(map, null, 2), fileNameOf(map.name), 'application/json'),

@@ -138,7 +138,8 @@ test('a map stays when the list of the maps is damaged', async () => {
     await kvStore.setItem(listKey, damaged);
     expect(await readSavedMap(id)).toMatchObject({ id, data: before?.data });
     await saveAs('Next');
-    expect((await listSavedMaps())[0]).toMatchObject({ id, objectCount: before?.objectCount });
+    const found = expect.objectContaining({ id, objectCount: before?.objectCount });
+    expect(await listSavedMaps()).toContainEqual(found);
   }
 });
 

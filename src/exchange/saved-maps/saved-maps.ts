@@ -7,8 +7,8 @@ import { makeRandomId } from '../../core/random-id';
 import type { StoreStep } from '../../core/storage/database';
 import { kvStore } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
+import { isRecord, parseJson } from '../checked-records';
 import { type AnySnapshot, isSnapshot, snapshotMap } from './snapshot';
-import { isRecord } from './snapshot-records';
 
 export type SavedMapInfo = { id: string; name: string; desc: string; savedAt: number; objectCount: number };
 export type SavedMap = SavedMapInfo & { data: AnySnapshot };
@@ -106,7 +106,7 @@ export const removeSavedMap = (id: string): Promise<void> =>
 
 /** Adds the map of a `.quarl` file. `fallbackName` is for one without a name. */
 export async function addSavedMapFile(text: string, fallbackName: string): Promise<SavedMapInfo> {
-  const file: unknown = JSON.parse(text);
+  const file = parseJson(text);
   if (!isRecord(file) || !isSnapshot(file.data)) throw new Error(translateText('Not a valid .quarl map file'));
   const name = typeof file.name === 'string' && file.name.trim();
   return addSavedMap(name || fallbackName.replace(/\.quarl$/i, ''), file.data);

@@ -21,7 +21,7 @@ import {
 } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { forgetUndo } from '../../ui/undo-banner';
-import { isRecord, readFolders, readItem, readPeriods, readPoint } from './snapshot-records';
+import { isRecord, readFolders, readItem, readPeriods, readPoint } from '../checked-records';
 
 export type MapSnapshot = {
   objects: Partial<MapObject>[];

@@ -1,8 +1,8 @@
 /**
- * Reads the records of a snapshot, which can come from a stranger's file: the known fields alone, each only if it is what
+ * Reads records of map items, folders and periods, which can come from a stranger's file: the known fields alone, each only if it is what
  * it should be. Nothing is shortened, since the user's own maps are read the same way.
  */
-import type { LatLng } from '../../core/geo/lat-lng';
+import type { LatLng } from '../core/geo/lat-lng';
 import {
   assignmentFieldKeys,
   clueFieldKeys,
@@ -10,8 +10,8 @@ import {
   type NewMapObject,
   type ObjectId,
   type SearchPeriod,
-} from '../../objects/store/map-object';
-import { isPhotoDataUrl } from '../../objects/store/photo';
+} from '../objects/store/map-object';
+import { isPhotoDataUrl } from '../objects/store/photo';
 
 type Outside = Record<string, unknown>;
 /** Undefined for what isn't usable; null where the user has chosen to have nothing. */
@@ -19,7 +19,16 @@ type Reader = (value: unknown) => unknown;
 
 export const isRecord = (value: unknown): value is Outside =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** Undefined for a file that is no JSON, or torn. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
 
 const readNumber = (value: unknown): number | undefined => {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
