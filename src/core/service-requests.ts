@@ -6,8 +6,8 @@ const busyStatuses = [429, 502, 503, 504];
 
 type Status = { status: number; statusText?: string };
 
-export const httpError = ({ status, statusText }: Status): Error & Status =>
-  Object.assign(new Error(`HTTP ${status}`), { status, statusText });
+export const httpError = ({ status, statusText }: Status, service = 'HTTP'): Error & Status =>
+  Object.assign(new Error(`${service} ${status}`), { status, statusText });
 
 /** Takes an answer, or the error made of one. Without a network, the service worker answers in place of the service. */
 export function isProviderBusy(answer: unknown): boolean {
@@ -15,18 +15,23 @@ export function isProviderBusy(answer: unknown): boolean {
   return busyStatuses.includes(status) && statusText !== 'Offline';
 }
 
+/** No answer at all. The browser doesn't say whether the network failed or the service refuses other sites. */
+export const isUnreachable = (error: unknown): boolean =>
+  error instanceof TypeError || (error as Partial<Status> | undefined)?.statusText === 'Offline';
+
 export function logUnlessBusy(error: unknown, tag: string, kind?: string): void {
   if (isProviderBusy(error)) console.warn(`[${tag}] upstream busy`, errorText(error));
   else recordError(error, tag, kind);
 }
 
-/** The parsed answer. `limit` is in milliseconds. */
+/** The parsed answer. `limit` is in milliseconds; a signal in the request ends it sooner. */
 export async function fetchJsonWithTimeout(
   url: string | URL,
   limit: number,
   request: RequestInit = {},
 ): Promise<unknown> {
-  const response = await fetch(url, { ...request, signal: AbortSignal.timeout(limit) });
+  const signals = [AbortSignal.timeout(limit), ...(request.signal ? [request.signal] : [])];
+  const response = await fetch(url, { ...request, signal: AbortSignal.any(signals) });
   if (!response.ok) throw httpError(response);
   return response.json();
 }

@@ -1,4 +1,4 @@
-/** A basemap whose tiles all fail would leave an empty map without a word: the user is told why. */
+/** A map whose tiles all fail would stay empty without a word: the user is told why. */
 import type { ErrorEvent, MapSourceDataEvent } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
@@ -6,29 +6,35 @@ import { currentMap } from '../map-view';
 import { baseName } from './base-select';
 import { currentBaseKey } from './layer-catalogue';
 
-/** Map items and overlays lie on the map too, and don't make it a whole one. */
-const isOfBasemap = ({ source, sourceId }: MapSourceDataEvent): boolean =>
-  source.type !== 'geojson' && !sourceId.startsWith('gl-ov-');
+type TileEvent = Pick<MapSourceDataEvent, 'source' | 'sourceId'>;
 
-/** Watches a basemap that has just been put on the map until its first view is complete. */
-export function warnIfMapStaysBlank(): void {
+/** Watches sources until the view is complete. `tell` is given the last failure if there was no tile. */
+export function watchForBlank(isWatched: (event: TileEvent) => boolean, tell: (error: unknown) => void): void {
   const map = currentMap();
-  const key = currentBaseKey();
   if (!map) return;
   let hasTile = false;
-  let hasFailure = false;
+  let failure: unknown;
   const noteTile = (event: MapSourceDataEvent) => {
-    if ('tile' in event && event.tile && isOfBasemap(event)) hasTile = true;
+    if ('tile' in event && event.tile && isWatched(event)) hasTile = true;
   };
   const noteFailure = (event: ErrorEvent) => {
-    if ('sourceId' in event) hasFailure = true;
+    if ('sourceId' in event && isWatched(event as ErrorEvent & TileEvent)) failure = event.error;
   };
   map.on('sourcedata', noteTile);
   map.on('error', noteFailure);
   map.once('idle', () => {
     map.off('sourcedata', noteTile);
     map.off('error', noteFailure);
-    if (hasTile || !hasFailure || currentBaseKey() !== key) return;
+    if (failure && !hasTile) tell(failure);
+  });
+}
+
+/** For a basemap that has just been put on the map. Map items and overlays lie there too, and don't make it a whole one. */
+export function warnIfMapStaysBlank(): void {
+  const key = currentBaseKey();
+  const isOfBasemap = ({ source, sourceId }: TileEvent) => source?.type !== 'geojson' && !sourceId.startsWith('gl-ov-');
+  watchForBlank(isOfBasemap, () => {
+    if (currentBaseKey() !== key) return;
     const message = translateText('{name} could not be loaded here. Check the connection, or choose another basemap.', {
       name: baseName(key),
     });

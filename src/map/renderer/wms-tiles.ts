@@ -1,4 +1,5 @@
 /** Tiles of WMS servers, which draw any area on request: `quarl-wms://ID/{z}/{x}/{y}`. */
+import { httpError } from '../../core/service-requests';
 import { buildWmsTileUrl } from '../basemaps/tile-urls';
 
 /** By the id in their tile addresses, filled when the overlays are drawn. */
@@ -11,6 +12,9 @@ export async function fetchWmsTile(address: string, signal: AbortSignal): Promis
   if (!source) throw new Error('unknown wms');
   const url = buildWmsTileUrl(source.url, source.layers, source.format, Number(z), Number(x), Number(y));
   const response = await fetch(url, { signal });
-  if (!response.ok) throw new Error(`wms ${response.status}`);
+  if (!response.ok) throw httpError(response, 'wms');
+  // What the server doesn't like about the request, it says in place of the picture.
+  const isText = /^text|xml|json/.test(response.headers.get('Content-Type') ?? '');
+  if (isText) throw Object.assign(new Error('no map image'), { report: await response.text() });
   return response.arrayBuffer();
 }

@@ -4,9 +4,11 @@ import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { wait } from '../../core/timing';
+import { untilStopped, wait } from '../../core/timing';
 import { getViewBounds } from '../../map/lat-lng-bounds';
+import type { Work } from '../../offline/maps/archive-work';
 import { qAlert, qConfirm } from '../../ui/dialogs';
+import { followOverMap } from './follow-over-map';
 import { boxContains, type GatherCell, gatherCellsForView } from './gather-cells';
 import { overpassQuery } from './overpass-client';
 import type { OverpassStyleKey } from './overpass-styles';
@@ -18,7 +20,6 @@ import {
   unsavedMessage,
 } from './poi-store';
 import { activeOverpassStyles } from './poi-view';
-import { type ProgressBanner, showProgressBanner } from './progress-banner';
 
 const secondsPerCell = 1.2;
 const cellsPerSave = 12;
@@ -29,7 +30,7 @@ const state = moduleState(() => ({ isGathering: false }));
 
 /** `pause` is the shortest one between two requests, in milliseconds. */
 type Pass = { label: string; maxHosts: number; pause: number };
-type Gathering = { styles: OverpassStyleKey[]; newPois: number; gatheredCells: number; banner: ProgressBanner };
+type Gathering = Work & { styles: OverpassStyleKey[]; newPois: number; gatheredCells: number };
 
 const alertUser = (message: string): Promise<boolean> => qAlert(message, { title: translateText('Gather POI Data') });
 
@@ -61,19 +62,23 @@ async function gatherStyles(styles: OverpassStyleKey[]): Promise<void> {
   }
   if (!(await askToGather(styles, cells.length, isCut)) || state.isGathering) return;
   state.isGathering = true;
-  const gathering = { styles, newPois: 0, gatheredCells: 0, banner: showProgressBanner('opGatherToast') };
-  let busyCells: GatherCell[];
+  let result: string | undefined;
   let isSaved: boolean;
   try {
-    busyCells = await runPasses(gathering, cells);
+    result = await followOverMap('opGatherToast', gatheringLabel(), async (work) => {
+      const gathering = { ...work, styles, newPois: 0, gatheredCells: 0 };
+      const missing = await runPasses(gathering, cells);
+      return describeResult(gathering, missing.length);
+    });
   } finally {
     scheduleOverpassSave(styles);
     isSaved = await saveOverpassStores();
     state.isGathering = false;
-    gathering.banner.close();
   }
-  await alertUser(isSaved ? describeResult(gathering.newPois, busyCells.length) : unsavedMessage());
+  if (result) await alertUser(isSaved ? result : unsavedMessage());
 }
+
+const gatheringLabel = (): string => translateText('Gathering… area');
 
 function askToGather(styles: readonly string[], count: number, isCut: boolean): Promise<boolean> {
   const v = isCut
@@ -87,30 +92,36 @@ function askToGather(styles: readonly string[], count: number, isCut: boolean): 
   return qConfirm(question, { title: translateText('Gather POI Data'), okLabel: translateText('Gather') });
 }
 
-function describeResult(newPois: number, busyCells: number): string {
-  const missing = translatePlural(
-    '{n} area is still busy on the servers — gather again in a few minutes to fill it in.',
-    '{n} areas are still busy on the servers — gather again in a few minutes to fill them in.',
-    busyCells,
-  );
+function describeResult({ newPois, stop }: Gathering, missingCells: number): string {
+  const missing = stop.aborted
+    ? translatePlural(
+        '{n} area is still missing — gather again to fill it in.',
+        '{n} areas are still missing — gather again to fill them in.',
+        missingCells,
+      )
+    : translatePlural(
+        '{n} area is still busy on the servers — gather again in a few minutes to fill it in.',
+        '{n} areas are still busy on the servers — gather again in a few minutes to fill them in.',
+        missingCells,
+      );
   return translatePlural(
     'Gathered {v} new POI across this region.{v3}\n\nAll saved on the device and available offline.',
     'Gathered {v} new POIs across this region.{v3}\n\nAll saved on the device and available offline.',
     newPois,
-    { v: formatNumber(newPois), v3: busyCells > 0 ? ` ${missing}` : '' },
+    { v: formatNumber(newPois), v3: missingCells > 0 ? ` ${missing}` : '' },
   );
 }
 
+const canGoOn = ({ stop }: Gathering): boolean => isOnline() && !stop.aborted;
+
+const pauseFor = (ms: number, { stop }: Gathering): Promise<void> => untilStopped(wait(ms), stop).catch(() => {});
+
 /** Returns the areas that are still missing. */
 async function runPasses(gathering: Gathering, cells: GatherCell[]): Promise<GatherCell[]> {
-  const missing = await runPass(gathering, cells, {
-    label: translateText('Gathering… area'),
-    maxHosts: 3,
-    pause: 1100,
-  });
-  if (missing.length === 0 || !isOnline()) return missing;
-  gathering.banner.update(translatePlural('Retrying {n} busy area…', 'Retrying {n} busy areas…', missing.length));
-  await wait(pauseBeforeRetry);
+  const missing = await runPass(gathering, cells, { label: gatheringLabel(), maxHosts: 3, pause: 1100 });
+  if (missing.length === 0 || !canGoOn(gathering)) return missing;
+  gathering.show(translatePlural('Retrying {n} busy area…', 'Retrying {n} busy areas…', missing.length));
+  await pauseFor(pauseBeforeRetry, gathering);
   return runPass(gathering, missing, { label: translateText('Retrying busy area'), maxHosts: 6, pause: 2500 });
 }
 
@@ -132,13 +143,14 @@ async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): P
   const missing: GatherCell[] = [];
   let pause = pass.pause;
   for (const [index, cell] of cells.entries()) {
-    if (!isOnline()) return [...missing, ...cells.slice(index)];
+    if (!canGoOn(gathering)) return [...missing, ...cells.slice(index)];
     const box = cell.join(',');
     const styles = stylesNeedingBox(gathering.styles, box);
     const [position, count, newPois] = [index + 1, cells.length, gathering.newPois].map((value) => formatNumber(value));
-    gathering.banner.update(`${pass.label} ${position} / ${count} · ${newPois} new POIs`);
+    gathering.show(`${pass.label} ${position} / ${count} · ${newPois} new POIs`);
     if (styles.length === 0) continue;
-    const { ok, added, busy } = await overpassQuery(styles, box, { timeout: 25, maxHosts: pass.maxHosts });
+    const options = { timeout: 25, maxHosts: pass.maxHosts, signal: gathering.stop };
+    const { ok, added, busy } = await overpassQuery(styles, box, options);
     if (ok) {
       for (const style of styles) getOverpassStore(style).boxes.add(box);
       gathering.newPois += added;
@@ -149,7 +161,7 @@ async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): P
       missing.push(cell);
       if (busy) pause = Math.min(longestPause, Math.round(pause * 1.8));
     }
-    await wait(pause);
+    await pauseFor(pause, gathering);
   }
   return missing;
 }

@@ -19,6 +19,7 @@ type Options = {
   timeout?: number;
   /** How many servers are tried. */
   maxHosts?: number;
+  signal?: AbortSignal;
 };
 export type OverpassResult = { ok: boolean; added: number; busy: boolean };
 
@@ -31,7 +32,7 @@ const writeRequest = (styles: readonly OverpassStyleKey[], box: string, timeout:
 export async function overpassQuery(
   styles: readonly OverpassStyleKey[],
   box: string,
-  { timeout = 25, maxHosts = 6 }: Options = {},
+  { timeout = 25, maxHosts = 6, signal }: Options = {},
 ): Promise<OverpassResult> {
   if (styles.length === 0) return { ok: true, added: 0, busy: false };
   const servers = takeServers(maxHosts);
@@ -39,8 +40,9 @@ export async function overpassQuery(
   const limit = Math.min((timeout + extraTime) * 1000, longestWait);
   let busy = false;
   for (const server of servers) {
+    if (signal?.aborted) break;
     try {
-      const elements = await askServer(server, body, limit);
+      const elements = await askServer(server, { body, signal }, limit);
       return { ok: true, added: storeElements(styles, elements), busy: false };
     } catch (error) {
       console.warn('[overpass]', server, errorText(error));
@@ -57,11 +59,11 @@ function takeServers(maxHosts: number): string[] {
   return [...overpassServers.slice(start), ...overpassServers.slice(0, start)].slice(0, Math.max(1, maxHosts));
 }
 
-async function askServer(server: string, body: string, limit: number): Promise<OverpassElement[]> {
+async function askServer(server: string, request: RequestInit, limit: number): Promise<OverpassElement[]> {
   const answer = (await fetchJsonWithTimeout(server, limit, {
+    ...request,
     method: 'POST',
     headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
-    body,
   })) as { elements?: OverpassElement[]; remark?: unknown } | null;
   // A server that ran out of time or memory says so in an answer that looks complete.
   if (/runtime error/i.test(String(answer?.remark ?? ''))) {

@@ -9,6 +9,7 @@ import { kvStore } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { isOverpassStyle, type OverpassStyleKey, overpassStyleKeys, type PoiFeature } from './overpass-styles';
+import { listStyleRecords } from './poi-data';
 import { addToGrid, createPoiGrid, featureBounds, type PoiGrid } from './poi-grid';
 
 export type OverpassStore = {
@@ -63,30 +64,6 @@ export function mergeStoreRecord(store: OverpassStore, record: unknown): { added
   const { boxes, features } = (record ?? {}) as { boxes?: unknown; features?: unknown };
   for (const box of Array.isArray(boxes) ? boxes : []) if (typeof box === 'string') store.boxes.add(box);
   return mergeFeaturesByOid(store, features);
-}
-
-const outdoorKinds: [kind: string, style: OverpassStyleKey][] = [
-  ['peak', 'peaks'],
-  ['fishing', 'fishing'],
-  ['boat', 'boatlaunches'],
-];
-
-/** The records of known styles. Three styles were one once, `outdoorpois`: it gives each a second record. */
-export function listStyleRecords(data: object): [style: OverpassStyleKey, record: object][] {
-  const records = Object.entries(data).filter(
-    (entry): entry is [OverpassStyleKey, object] =>
-      isOverpassStyle(entry[0]) && typeof entry[1] === 'object' && entry[1] !== null,
-  );
-  const { outdoorpois } = data as { outdoorpois?: { boxes?: unknown; features?: unknown } | null };
-  const all = Array.isArray(outdoorpois?.features) ? (outdoorpois.features as (PoiFeature | null)[]) : [];
-  for (const [kind, style] of outdoorKinds) {
-    const features = all.filter(
-      (feature) => feature?.properties && 'kind' in feature.properties && feature.properties.kind === kind,
-    );
-    const boxes = records.some(([known]) => known === style) ? [] : outdoorpois?.boxes;
-    if (features.length > 0) records.push([style, { boxes, features }]);
-  }
-  return records;
 }
 
 // Loading

@@ -170,7 +170,16 @@ test('areas that are missing when the network goes are named, and alone asked fo
   const second = await gatherWith();
   expect(second.boxes).toHaveLength(2);
   expect(second.result).toContain('Gathered 2 new POIs across this region. All saved');
-  expect(document.getElementById('opGatherToast')?.hidden).toBe(true);
+  expect(document.getElementById('opGatherToast')?.textContent).toBe('');
+});
+
+test('a gathering that the user stops keeps what it has, and says what is missing', async () => {
+  (await showSmallMap()).jumpTo({ center: [8, 46.4], zoom: 10 });
+  const stop = () => document.querySelector<HTMLElement>('#opGatherToast button')?.click();
+  const { boxes, result } = await gatherWith(() => {}, stop);
+  expect(boxes).toHaveLength(2);
+  expect(result).toContain('Gathered 2 new POIs across this region. 2 areas are still missing — gather again');
+  expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({ boxes: { length: 2 } });
 });
 
 test('busy servers get longer pauses, and a second pass for what they left', async () => {

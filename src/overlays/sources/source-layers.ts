@@ -1,6 +1,7 @@
 /** What the user's map sources are on the map: images of a map service, tiles, or the features of a WFS. */
 import type { Feature, FeatureCollection } from 'geojson';
 import { translateText } from '../../core/i18n/translation';
+import { httpError } from '../../core/service-requests';
 import {
   createGeoJsonOverlay,
   createTileLayer,
@@ -8,6 +9,7 @@ import {
   type TileLayer,
 } from '../../map/basemaps/layer-objects';
 import '../feature-popup'; // a tap on a feature asks for it
+import { readServiceReport } from '../service-failure';
 import type { CustomSource } from './custom-source';
 
 type WmsSource = Extract<CustomSource, { kind: 'wms' }>;
@@ -43,7 +45,7 @@ export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSour
   const response = await fetch(`${url}${url.includes('?') ? '&' : '?'}${query}&${format}`, {
     signal: AbortSignal.timeout(timeLimit),
   });
-  if (!response.ok) throw new Error(`WFS ${response.status}`);
+  if (!response.ok) throw httpError(response, 'WFS');
   const color = wfsColors.get(wfsStyle) ?? usualColor;
   const features = readFeatures(await response.text()).map((feature) => ({
     ...feature,
@@ -57,9 +59,7 @@ function readFeatures(answer: string): Feature[] {
     const { features } = JSON.parse(answer) as FeatureCollection;
     if (Array.isArray(features)) return features;
   } catch {
-    // A service says in XML what it doesn't like about the request.
+    // no JSON
   }
-  const report = new DOMParser().parseFromString(answer, 'text/xml');
-  const reason = report.getElementsByTagNameNS('*', 'ExceptionText')[0]?.textContent?.trim();
-  throw new Error(reason || translateText('the server sent no map features'));
+  throw new Error(readServiceReport(answer) ?? translateText('the server sent no map features'));
 }

@@ -1,5 +1,4 @@
 /** Puts the user's map sources on the map and takes them off. */
-import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
@@ -7,6 +6,7 @@ import { removeFromOverlayOrder, switchOverlay } from '../../map/overlays/overla
 import { wireLayerSync } from '../../map/overlays/sync-overlays';
 import { qConfirm } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
+import { failureReason, warnIfOverlayStaysBlank } from '../service-failure';
 import type { CustomSource } from './custom-source';
 import { customSourceLayer, loadWfsSource } from './source-layers';
 import { addSource, changeSource, customSources, deleteSource, findSource } from './source-store';
@@ -15,8 +15,12 @@ const overlayKey = (id: string): string => `custom:${id}`;
 
 export async function toggleCustomSource(id: string, isOn: boolean): Promise<void> {
   if (findSource(id)) changeSource(id, { visible: isOn });
-  if (isOn) await showSource(id);
-  else takeOff(id);
+  if (!isOn) {
+    takeOff(id);
+    return;
+  }
+  await showSource(id);
+  warnIfOverlayStaysBlank(overlayKey(id));
 }
 
 async function showSource(id: string): Promise<void> {
@@ -43,8 +47,8 @@ async function loadFeatures(source: Extract<CustomSource, { kind: 'wfs' }>) {
   try {
     return await loadWfsSource(source);
   } catch (error) {
-    const message = translateText(errorText(error));
-    if (findSource(source.id)?.visible) showToast(translateText('WFS error: {message}', { message }), { type: 'warn' });
+    const message = translateText('WFS error: {message}', { message: failureReason(error) });
+    if (findSource(source.id)?.visible) showToast(message, { type: 'warn' });
   }
 }
 

@@ -8,6 +8,7 @@ import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import '../overlay-layers'; // knows the names
 import { type CustomSource, customSourcesKey } from './custom-source';
 import {
   addImageryFromCatalog,
@@ -123,6 +124,23 @@ test('features that arrive after their source was switched off stay away', async
   arrive(features('Mill Road'));
   await load;
   expect(isOverlayOnMap('custom:f')).toBe(false);
+});
+
+test('tiles that all fail are told with the reason', async () => {
+  store(wms);
+  vi.mocked(fetch).mockImplementation(
+    async () =>
+      new Response('<R><ServiceException>No such layer</ServiceException></R>', {
+        headers: { 'Content-Type': 'text/xml' },
+      }),
+  );
+  await toggleCustomSource('w', true);
+  await eventually(() => expect(message()).toBe('Parcels could not be loaded here: No such layer'));
+
+  await toggleCustomSource('w', false);
+  vi.mocked(fetch).mockRejectedValue(new TypeError('Failed to fetch'));
+  await toggleCustomSource('w', true);
+  await eventually(() => expect(message()).toContain('doesn’t let other sites use its maps'));
 });
 
 test.each([

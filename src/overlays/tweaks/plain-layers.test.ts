@@ -29,7 +29,7 @@ test.each([
   ['streets', { kind: 'primary' }, 'primary-casing primary'],
   ['streets', { kind: 'track', surface: 'asphalt' }, 'offroad-casing offroad'],
   ['streets', { kind: 'cycleway' }, 'trail-casing cycleway'],
-  ['streets', { kind: 'path', surface: 'dirt' }, 'trail-casing trail offroad-casing offroad'],
+  ['streets', { kind: 'path', surface: 'dirt' }, 'trail-casing trail'],
   ['street_labels', { kind: 'primary', ref: 'US 191' }, 'highway-shield primary-name'],
   ['boundaries', { admin_level: 2 }, 'border-country-casing border-country'],
   ['boundaries', { admin_level: 2, maritime: true }, ''],

@@ -142,7 +142,9 @@ const lakes = oneOf('kind', 'water river reservoir basin');
 const rivers = both(oneOf('kind', 'river canal'), isNot('tunnel', true));
 const streams = both(oneOf('kind', 'stream ditch'), isNot('tunnel', true));
 const footpaths = oneOf('kind', 'path footway steps');
-const tracks: Filter = ['any', is('kind', 'track'), isUnpaved];
+const trails = oneOf('kind', 'path footway steps cycleway');
+/** What vehicles use: most trails are unpaved too. */
+const tracks: Filter = ['any', is('kind', 'track'), both(isUnpaved, ['!', trails])];
 
 const camps = oneOf('tourism', 'camp_site caravan_site alpine_hut wilderness_hut');
 const views = oneOf('tourism', 'viewpoint picnic_site');
@@ -310,7 +312,7 @@ const tweaks: Partial<Record<StyleTweak, () => TileLayer[]>> = {
     }),
   ],
   trails: () => [
-    way('ql-trail-casing', 'streets', oneOf('kind', 'path footway steps cycleway'), {
+    way('ql-trail-casing', 'streets', trails, {
       'line-color': '#ffffff',
       'line-opacity': 0.55,
       'line-width': byZoom(9, 1.8, 13, 2.4, 16, 3.36, 18, 5.4),

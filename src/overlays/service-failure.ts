@@ -1,0 +1,48 @@
+/** Why a map service shows nothing, in words for the user. */
+import { errorText } from '../core/error-text';
+import { translateText } from '../core/i18n/translation';
+import { isOnline } from '../core/network';
+import { isUnreachable } from '../core/service-requests';
+import { watchForBlank } from '../map/basemaps/blank-map-notice';
+import { overlayLayers } from '../map/basemaps/layer-catalogue';
+import { isOverlayOnMap } from '../map/overlays/active-overlays';
+import { overlayName } from '../offline/tiles/overlay-hooks';
+import { showToast } from '../ui/toasts';
+
+/** Services say in XML what they don't like about a request. */
+export function readServiceReport(answer: string): string | undefined {
+  const report = new DOMParser().parseFromString(answer, 'text/xml');
+  const texts = ['ExceptionText', 'ServiceException'].flatMap((name) => [...report.getElementsByTagNameNS('*', name)]);
+  return texts[0]?.textContent?.trim() || undefined;
+}
+
+export function failureReason(error: unknown): string {
+  if (!isUnreachable(error)) return translateText(errorText(error));
+  return isOnline()
+    ? translateText('the server can’t be reached, or doesn’t let other sites use its maps')
+    : translateText('there is no connection');
+}
+
+/** The renderer's own words about a picture that is none would tell the user nothing. */
+function tileFailureReason(error: unknown): string {
+  if (isUnreachable(error)) return failureReason(error);
+  const { status, report = '' } = error as { status?: number; report?: string };
+  if (status) return `HTTP ${status}`;
+  return readServiceReport(report) ?? translateText('the server sent no map images');
+}
+
+/** For an overlay of tiles that the user has just put on the map. */
+export function warnIfOverlayStaysBlank(key: string): void {
+  if (!overlayLayers.has(key)) return;
+  watchForBlank(
+    ({ sourceId }) => sourceId === `gl-ov-${key}`,
+    (error) => {
+      if (!isOverlayOnMap(key)) return;
+      const message = translateText('{name} could not be loaded here: {reason}', {
+        name: overlayName(key) ?? key,
+        reason: tileFailureReason(error),
+      });
+      showToast(message, { type: 'warn', duration: 8000 });
+    },
+  );
+}
