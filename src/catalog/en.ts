@@ -1604,7 +1604,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "The port is busy. Close any other program using the receiver (u-center, another map app) and try again.",
   "the server can’t be reached, or doesn’t let other sites use its maps",
   "the server sent no map features",
-  "the server sent no map images",
+  "the server sent no map images, or doesn’t let other sites use its maps",
   "the server stopped answering",
   "The view could not be changed.",
   "Theme",

@@ -17,18 +17,20 @@ export function readServiceReport(answer: string): string | undefined {
 }
 
 export function failureReason(error: unknown): string {
-  if (!isUnreachable(error)) return translateText(errorText(error));
-  return isOnline()
+  if (!isOnline()) return translateText('there is no connection');
+  return isUnreachable(error)
     ? translateText('the server can’t be reached, or doesn’t let other sites use its maps')
-    : translateText('there is no connection');
+    : translateText(errorText(error));
 }
 
 /** The renderer's own words about a picture that is none would tell the user nothing. */
 function tileFailureReason(error: unknown): string {
-  if (isUnreachable(error)) return failureReason(error);
+  if (!isOnline() || isUnreachable(error)) return failureReason(error);
   const { status, report = '' } = error as { status?: number; report?: string };
   if (status) return `HTTP ${status}`;
-  return readServiceReport(report) ?? translateText('the server sent no map images');
+  return (
+    readServiceReport(report) ?? translateText('the server sent no map images, or doesn’t let other sites use its maps')
+  );
 }
 
 /** For an overlay of tiles that the user has just put on the map. */

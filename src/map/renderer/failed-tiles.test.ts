@@ -11,7 +11,9 @@ test('failed tiles are asked for again, once, when there is a network and their 
   vi.stubGlobal('document', { hidden: false });
   vi.stubGlobal('navigator', { onLine: false });
   const tile = { tileID: { canonical: { z: 3, x: 1, y: 2 } } };
-  for (const event of [{ sourceId: 'base', tile }, { sourceId: 'gone', tile }, {}]) noteFailedTile(event as never);
+  const events = [{ sourceId: 'base', tile }, { sourceId: 'base', tile }, { sourceId: 'gone', tile }, {}];
+  const isNews = events.map((event) => noteFailedTile(event as never));
+  expect(isNews).toEqual([true, false, true, true]);
   retryFailedTiles();
   expect(reloadTiles).not.toHaveBeenCalled();
   vi.stubGlobal('navigator', { onLine: true });

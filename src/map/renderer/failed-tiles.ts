@@ -34,14 +34,18 @@ export function recordFailedTile(sourceId: string, address: TileAddress): void {
   repeatLater();
 }
 
-export function noteFailedTile(event: ErrorEvent): void {
+/** Returns whether the failure is worth a line in the console: without a network, every tile of a source fails. */
+export function noteFailedTile(event: ErrorEvent): boolean {
   const { sourceId, tile } = event as TileErrorEvent;
+  if (!sourceId) return true;
+  const isFirst = !state.tiles.has(sourceId) && !state.sources.has(sourceId);
   const address = tile?.tileID?.canonical;
-  if (sourceId && address) recordFailedTile(sourceId, address);
-  else if (sourceId) {
+  if (address) recordFailedTile(sourceId, address);
+  else {
     state.sources.add(sourceId);
     repeatLater();
   }
+  return isFirst;
 }
 
 /** Until a whole delay has passed without a new failure. */

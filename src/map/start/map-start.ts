@@ -49,8 +49,7 @@ export function initMap(): void {
   window.addEventListener('online', () => void restoreConnection());
   window.addEventListener('offline', applyConnectivityChange);
   map.on('error', (event) => {
-    noteFailedTile(event);
-    console.error(event.error ?? event);
+    if (noteFailedTile(event)) console.error(event.error ?? event);
   });
   installMapReadouts();
   followOwnPosition();
