@@ -3,7 +3,7 @@ import '../../ui/sheets.css';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import type { MapView } from '../map-view';
-import { centreInFreeView, keepInFreeView } from './free-view';
+import { centreInFreeView, isInFreeView, keepInFreeView } from './free-view';
 
 // The map is 300 by 200 pixels.
 let map: MapView;
@@ -38,6 +38,14 @@ test.each([
   if (style) showPanel(style);
   centreInFreeView(point, { zoom: 12, animate: false });
   expect([map.getZoom(), placeOfPoint()]).toEqual([12, place]);
+});
+
+test('a point behind a panel isn’t in the free view', () => {
+  centreInFreeView(point, { animate: false });
+  showPanel('left:0;top:120px;width:300px;height:80px');
+  expect(isInFreeView(point)).toBe(true);
+  showPanel('left:10px;top:10px;width:150px;height:180px');
+  expect(isInFreeView(point)).toBe(false);
 });
 
 test('the point stays in sight when the panel grows', async () => {

@@ -2,6 +2,7 @@
 import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
+import { getMapContainerSize, projectToScreen } from '../lat-lng-bounds';
 import { currentMap } from '../map-view';
 
 type Edge = 'top' | 'bottom' | 'left' | 'right';
@@ -32,6 +33,13 @@ export function coveredEdges(panels = openPanels()): Record<Edge, number> {
     if (pixels < most * mostCovered) covered[edge] = Math.max(covered[edge], pixels);
   }
   return covered;
+}
+
+export function isInFreeView(point: PointInput): boolean {
+  const { top, bottom, left, right } = coveredEdges();
+  const size = getMapContainerSize(currentMap());
+  const { x, y } = projectToScreen(currentMap(), point);
+  return x >= left && x <= size.x - right && y >= top && y <= size.y - bottom;
 }
 
 export function centreInFreeView(point: PointInput, options: { zoom?: number; animate?: boolean } = {}): void {

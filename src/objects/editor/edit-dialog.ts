@@ -5,7 +5,8 @@ import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { keepInFreeView } from '../../map/camera/free-view';
+import { isInFreeView, keepInFreeView } from '../../map/camera/free-view';
+import { toLatLngBounds } from '../../map/lat-lng-bounds';
 import * as hooks from '../../map/map-hooks';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
@@ -69,7 +70,7 @@ export function openObjectEditor(record: NewMapObject, changes?: FormChanges): v
 }
 
 /** For a new pin it starts low, with the fields below the name on scroll, so that much of the map is in sight. */
-function openDialog({ id, type, latlng }: NewMapObject): void {
+function openDialog({ id, type, latlng, latlngs }: NewMapObject): void {
   const dialog = element('editDialog');
   const fields = dialog.querySelector('.ct-sheet-body');
   dialog.classList.toggle('edit-low', !id && hasPin(type));
@@ -77,6 +78,9 @@ function openDialog({ id, type, latlng }: NewMapObject): void {
   openPanelOver('editDialog');
   fields?.scrollTo(0, 0);
   if (hasPin(type) && latlng) keepInFreeView(toLatLng(latlng), 'editDialog');
+  const drawn = hasPin(type) || id ? null : (latlngs ?? latlng);
+  const middle = drawn && toLatLngBounds(drawn).getCenter();
+  if (middle && !isInFreeView(middle)) keepInFreeView(middle, 'editDialog');
 }
 
 function growOnScroll({ currentTarget }: Event): void {
