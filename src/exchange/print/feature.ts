@@ -1,6 +1,6 @@
 /** Map sheets on paper. */
 import { lowerPrintPanel, wirePeek } from './panel-peek';
-import { closePrintPanel } from './print-panel';
+import { closePrintPanel, showSheetOnMap } from './print-panel';
 
 export { printAssignments } from './assignment-sheets';
 export { printIcs204 } from './ics-204';
@@ -8,4 +8,4 @@ export { _printExport, changePrintSetting, closePrintPanel, openPrintPanel, prin
 
 export const lowerPrintSheet = (): void => lowerPrintPanel(closePrintPanel);
 
-export const start = wirePeek;
+export const start = (): void => wirePeek(showSheetOnMap);

@@ -6,42 +6,48 @@ const tapDistance = 6; // pixels
 const foldingShare = 0.4;
 
 const panel = () => document.getElementById('printPanel') as HTMLElement;
-const fold = () => document.getElementById('pr_fold') as HTMLElement;
+const bar = () => document.getElementById('pr_fold') as HTMLElement;
 
 const isPeeking = (): boolean => panel().classList.contains('is-peek');
 
 export function setPeek(isPeek: boolean): void {
   panel().classList.toggle('is-peek', isPeek);
-  fold().ariaExpanded = String(!isPeek);
+  bar().ariaExpanded = String(!isPeek);
+  if (isPeek) panel().querySelector('.ct-sheet-body')?.scrollTo(0, 0);
 }
 
 /** Drawn down, the open panel folds and the folded one closes. */
 export function lowerPrintPanel(close: () => void): void {
-  if (isPeeking() || getComputedStyle(fold()).display === 'none') close();
+  if (isPeeking() || getComputedStyle(bar()).display === 'none') close();
   else setPeek(true);
 }
 
-export function wirePeek(): void {
+/** `onFold` runs when the user has folded it: more of the map is in sight then. */
+export function wirePeek(onFold: () => void): void {
   const header = panel().querySelector('header') as HTMLElement;
-  let drag: { from: number; start: number; most: number; hasMoved: boolean } | null = null;
+  let drag: { from: number; start: number; most: number } | null = null;
   let hasMoved = false;
   const isFree = ({ target }: Event): boolean => !(target as Element).closest('.ct-sheet-close');
 
+  const fold = (isPeek: boolean): void => {
+    setPeek(isPeek);
+    if (isPeek) onFold();
+  };
+
   header.addEventListener('pointerdown', (event) => {
     hasMoved = false;
-    if (!event.isPrimary || !isFree(event) || getComputedStyle(fold()).display === 'none') return;
+    if (!event.isPrimary || !isFree(event) || getComputedStyle(bar()).display === 'none') return;
     const wasPeeking = isPeeking();
     const folded = measure(true);
     const most = measure(false) - folded;
     setPeek(wasPeeking);
-    drag = { from: event.clientY, start: wasPeeking ? most : 0, most, hasMoved: false };
+    drag = { from: event.clientY, start: wasPeeking ? most : 0, most };
   });
   header.addEventListener('pointermove', (event) => {
     if (!drag) return;
     const distance = event.clientY - drag.from;
-    if (!drag.hasMoved && Math.abs(distance) < tapDistance) return;
-    if (!drag.hasMoved) {
-      drag.hasMoved = true;
+    if (!hasMoved && Math.abs(distance) < tapDistance) return;
+    if (!hasMoved) {
       hasMoved = true;
       header.setPointerCapture(event.pointerId);
       setPeek(false);
@@ -50,19 +56,21 @@ export function wirePeek(): void {
     Object.assign(panel().style, { transition: 'none', transform: `translateY(${offset}px)` });
   });
   const end = (event: PointerEvent): void => {
-    if (drag?.hasMoved) {
+    if (drag && hasMoved) {
       const offset = Math.min(drag.most, Math.max(0, drag.start + event.clientY - drag.from));
       Object.assign(panel().style, { transition: '', transform: '' });
-      setPeek(offset > foldingShare * drag.most);
+      fold(offset > foldingShare * drag.most);
     }
     drag = null;
+    setTimeout(() => {
+      hasMoved = false; // after the click that ends a drag with the mouse
+    });
   };
   header.addEventListener('pointerup', end);
   header.addEventListener('pointercancel', end);
-  // Also Enter and Space on the bar. The click that ends a drag is no tap.
+  // Also Enter and Space on the bar
   header.addEventListener('click', (event) => {
-    if (isFree(event) && !hasMoved) setPeek(!isPeeking());
-    hasMoved = false;
+    if (isFree(event) && !hasMoved) fold(!isPeeking());
   });
 }
 

@@ -15,7 +15,7 @@ import { isPrinting, runPrintJob, saveSheet, sheetFileName, tellOfGaps } from '.
 import { changePrintSettings, type PrintSettings, printSettings } from './print-settings';
 import { encodePage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
-import { drawSheetOutline, removeSheetOutline } from './sheet-outline';
+import { drawSheetOutline, removeSheetOutline, returnToOwnZoom, showWholeSheet } from './sheet-outline';
 import './print-panel.css';
 
 const panelId = 'printPanel';
@@ -33,6 +33,12 @@ export function openPrintPanel(): void {
   setPeek(true);
   refreshPrintPreview();
   state.following ??= currentMap()?.on('move', refreshPrintPreview);
+  showSheetOnMap();
+}
+
+export function showSheetOnMap(): void {
+  const geometry = currentGeometry();
+  if (geometry && printSettings().scale !== 'fit') showWholeSheet(geometry);
 }
 
 export const printToPDF = openPrintPanel;
@@ -42,13 +48,16 @@ export function closePrintPanel(): void {
   state.following?.unsubscribe();
   state.following = undefined;
   removeSheetOutline();
+  returnToOwnZoom();
 }
 
 /** For the panel's controls. */
 export function changePrintSetting(name: keyof PrintSettings, value: string | boolean): void {
   const isNumber = typeof value === 'string' && /^\d+$/.test(value) && (name === 'scale' || name === 'dpi');
   changePrintSettings({ [name]: isNumber ? Number(value) : value });
+  if (value === 'fit') returnToOwnZoom();
   refreshPrintPreview();
+  if (['paper', 'orient', 'scale', 'custom'].includes(name)) showSheetOnMap();
 }
 
 function currentGeometry(): SheetGeometry | undefined {

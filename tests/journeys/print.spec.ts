@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs/promises';
+import { expect, test } from '@playwright/test';
+import { addMarker, openApp } from './steps';
+
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+test('a sheet of paper is framed on the map and becomes a PDF of its size', async ({ page }) => {
+  await openApp(page);
+  await addMarker(page, 'Camp');
+  await page.locator('#btnMenu').click();
+  await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
+  const panel = page.locator('#printPanel');
+  await expect(panel.locator('#pr_readout')).toContainText('1:24,000');
+  await expect
+    .poll(() => page.evaluate(`globalThis._quarlMap.queryRenderedFeatures({ layers: ['print-cover-line'] }).length`))
+    .toBeGreaterThan(0);
+
+  await panel.getByRole('heading', { name: 'Print / Export' }).click();
+  await panel.getByLabel('Paper size').selectOption({ label: 'A4 210×297mm' });
+  await panel.getByRole('button', { name: 'Landscape' }).click();
+  await panel.getByLabel('Map scale').selectOption('custom');
+  await panel.getByLabel('Custom 1:').fill('2000000000');
+  await panel.getByRole('button', { name: 'Export PDF' }).click();
+  await expect(page.getByRole('alert')).toHaveText(/Scale is out of range for this area/);
+
+  await panel.getByLabel('Custom 1:').fill('15000');
+  await panel.getByLabel('Map title').fill('North side / day 2');
+  const download = page.waitForEvent('download');
+  await panel.getByRole('button', { name: 'Export PDF' }).click();
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(/^North_side_day_2_1-15000_\d{4}-\d\d-\d\d\.pdf$/);
+  const pdf = await readFile(await file.path(), 'latin1');
+  expect(pdf).toContain('/MediaBox [0 0 841.68 595.44]');
+  await panel.getByRole('button', { name: 'Close' }).click();
+  expect(await page.evaluate(`globalThis._quarlMap.getLayer('print-cover-line') === undefined`)).toBe(true);
+});
