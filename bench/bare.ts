@@ -19,14 +19,20 @@ for (const source of Object.values(style.sources)) {
   for (const key of ['tiles', 'url'] as const) if (!source[key]) delete source[key];
 }
 
-Object.assign(globalThis, {
-  _quarlMap: new RendererMap({
-    container: 'map',
-    style,
-    center: [8, 46],
-    zoom: 4,
-    maxPitch: 0,
-    attributionControl: false,
-    canvasContextAttributes: { antialias: false, powerPreference: 'high-performance' },
-  }),
+const map = new RendererMap({
+  container: 'map',
+  style,
+  center: [8, 46],
+  zoom: 4,
+  maxPitch: 0,
+  attributionControl: false,
+  canvasContextAttributes: { antialias: false, powerPreference: 'high-performance' },
 });
+type Image = { id: string; width: number; height: number; data: number[]; pixelRatio: number };
+const { images } = style.metadata as { images: Image[] };
+map.once('style.load', () => {
+  for (const { id, data, pixelRatio, ...size } of images) {
+    map.addImage(id, { ...size, data: new Uint8Array(data) }, { pixelRatio });
+  }
+});
+Object.assign(globalThis, { _quarlMap: map });

@@ -1,5 +1,5 @@
 // What following the user costs beside the bare renderer, which gets the same camera and one symbol to turn.
-import { comparePages, openPage } from './map.mjs';
+import { comparePages, openPage, readStyle } from './map.mjs';
 
 const frames = 625;
 // In milliseconds
@@ -117,7 +117,7 @@ export async function measureFollowing(browser, address) {
       permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
       script: replaceDevice,
       async prepare(page) {
-        style = await page.evaluate(() => globalThis._quarlMap.getStyle()); // without the user's position
+        style = await readStyle(page); // without the user's position
         await startFollowing(page);
       },
       async move(page) {

@@ -19,6 +19,17 @@ function watchFirstMap() {
 
 const moveAround = (page) => page.evaluate(() => globalThis.moveAround());
 
+/** The style of the page's map, with the images that the app has drawn for it. */
+export const readStyle = (page) =>
+  page.evaluate(() => {
+    const map = globalThis._quarlMap;
+    const images = map.listImages().flatMap((id) => {
+      const { data: image, pixelRatio } = map.getImage(id);
+      return image ? { id, width: image.width, height: image.height, data: [...image.data], pixelRatio } : [];
+    });
+    return { ...map.getStyle(), metadata: { images } };
+  });
+
 /** `move` is what is measured, after `prepare`; both get the page. `script` runs in it before the page's own. */
 export async function openPage(
   browser,
@@ -60,7 +71,7 @@ export async function openPage(
       if (features === 0) throw new Error(`${address} shows no tiles`);
       return { start, work: (await mainThreadTime()) - before, frames, cachedTiles };
     },
-    readStyle: () => page.evaluate(() => globalThis._quarlMap.getStyle()),
+    readStyle: () => readStyle(page),
     close: () => context.close(),
   };
 }
