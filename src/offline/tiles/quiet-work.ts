@@ -2,6 +2,7 @@
 import { isOnline } from '../../core/network';
 import { yieldToIdle } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
+import { isViewMoving } from './view-movement';
 
 const mapPatience = 4000; // ms
 
@@ -11,7 +12,7 @@ export const canFetchAhead = (): boolean => isOnline() && !document.hidden && Bo
 /** Settles when the map stands still with all its tiles, or when it takes too long. */
 export function waitForMapIdle(ms = mapPatience): Promise<void> {
   const map = currentMap();
-  if (!map || (!map.isMoving() && map.areTilesLoaded())) return Promise.resolve();
+  if (!map || (!map.isMoving() && !isViewMoving() && map.areTilesLoaded())) return Promise.resolve();
   return new Promise((resolve) => {
     const finish = () => {
       clearTimeout(timer);

@@ -10,6 +10,7 @@ type TilePlace = { z: number; x: number; y: number };
 
 const leadTime = 700; // ms: how far ahead the map's movement is thought on
 const sampleAge = 600;
+const moveAge = 200;
 const shortestSpan = 80;
 const maxSamples = 10;
 const maxLead = 10; // tiles
@@ -36,6 +37,9 @@ export function samplePanVelocity(): void {
     -maxSamples,
   );
 }
+
+/** Also while it follows the user, which the renderer takes for many moves of no duration. */
+export const isViewMoving = (): boolean => performance.now() - (state.samples.at(-1)?.t ?? -moveAge) < moveAge;
 
 /** The tiles by which the view will soon have moved. */
 export function panVelocityLead(): { x: number; y: number } {
