@@ -48,7 +48,7 @@ function drawPosition(latitude: number, longitude: number, callsign: string): vo
     const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
     drawTopLayers(
       sourceId,
-      { type: 'FeatureCollection', features: [{ type: 'Feature', geometry, properties }] },
+      { type: 'FeatureCollection', features: [{ type: 'Feature', id: 1, geometry, properties }] },
       positionLayers(map),
     );
     state.drawnKey = key;

@@ -48,12 +48,18 @@ export function raiseTopLayers(): void {
   if (map) placeLayers(map, topLayerOrder);
 }
 
-/** For what follows the pointer or the map: once it is there, only its data changes. */
+/**
+ * For what follows the pointer or the map: once it is there, only its data changes. A single feature with an id, which
+ * stays the same, replaces the one before: the renderer then makes only the tiles anew that it is on.
+ */
 export function drawTopLayers(sourceId: string, data: GeoJSON, layers: readonly DrawingLayer[]): void {
   const map = currentMap();
   const source = map?.getSource<GeoJSONSource>(sourceId);
   if (source && layers.every(({ id }) => map?.getLayer(id))) {
-    void source.setData(data);
+    const features = data.type === 'FeatureCollection' ? data.features : [];
+    void (features.length === 1 && features[0].id !== undefined
+      ? source.updateData({ add: features })
+      : source.setData(data));
     return;
   }
   upsertGlOverlay(map, sourceId, data, layers);
