@@ -9,6 +9,8 @@ import { currentMap, type MapView } from '../map-view';
 
 /** Degrees for each pixel of a sideways swipe on a trackpad. */
 const trackpadRate = 0.4;
+/** In degrees: half a pixel at the icon's edge. */
+const finestTurn = 2.5;
 /** In pixels; a shorter drag of the compass is a tap. */
 const tapDistance = 8;
 
@@ -18,6 +20,7 @@ const state = moduleState(() => ({
   /** In degrees; it grows beyond a full turn, so that the icon never spins the long way round. */
   compassIconAngle: null as number | null,
   compassDrag: null as CompassDrag | null,
+  shownBearing: 0,
   /** The canvases and compass buttons that have their listeners. */
   equipped: new WeakSet<HTMLElement>(),
 }));
@@ -57,6 +60,7 @@ function shortestTurn(from: number, to: number): number {
 
 export function updateRotateButton(): void {
   const bearing = currentMap()?.getBearing() ?? 0;
+  state.shownBearing = bearing;
   const angle = state.compassIconAngle ?? -bearing;
   state.compassIconAngle = angle + shortestTurn(angle, -bearing);
 
@@ -70,7 +74,13 @@ export function updateRotateButton(): void {
 export function installRotateButton(map: MapView): void {
   const button = findCompassButton();
   if (!button || !isNew(button)) return;
-  map.on('rotate', updateRotateButton);
+  // With the map's own frame, and only as finely as one can see: each change costs the browser a new style and layers.
+  map.on('render', () => {
+    const bearing = map.getBearing();
+    const turn = Math.abs(shortestTurn(state.shownBearing, bearing));
+    if (turn > finestTurn || (bearing === 0 && turn > 0)) updateRotateButton();
+  });
+  map.on('idle', updateRotateButton);
   button.addEventListener('pointerdown', startCompassDrag);
   button.addEventListener('pointermove', dragCompass);
   button.addEventListener('pointerup', endCompassDrag);
