@@ -31,3 +31,12 @@ test('tiles are drawn when they lie on the screen or close beside it', () => {
   ]);
   expect(listColumns(3, 1)).toEqual([]);
 });
+
+test('of a turned map, only the tiles under it are drawn', () => {
+  const side = 8 * Math.SQRT1_2; // the view above, turned by 45 degrees
+  const mercatorMatrix = [side, -side, 0, 0, -side, -side, 0, 0, 0, 0, 1, 0, 0, side, 0, 1];
+  const view = { width: 512, height: 512, mercatorMatrix };
+  const columns = [0, 1, 2, 3, 4, 5, 6, 7];
+  const rows = columns.map((y) => columns.filter((x) => isNearView(view, { wrap: 0, canonical: { z: 3, x, y } }, 0)));
+  expect(rows).toEqual([[], [], [3, 4], [2, 3, 4, 5], [2, 3, 4, 5], [3, 4], [], []]);
+});

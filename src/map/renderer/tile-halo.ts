@@ -25,15 +25,15 @@ export const haloTiers = {
 const tierLifetime = 2000; // ms
 const choiceLifetime = 150; // ms, after which tiles that have arrived replace those that stood in for them
 
-/** How far tiles beside the view reach into it, in pixels: with their labels, and with circles and the like. */
-const labelReach = 128;
+/** How far tiles beside the view reach into it, in pixels: with labels, and with the circles of items. */
+const labelReach = 64;
 const circleReach = 16;
 
 type Size = { width: number; height: number };
 /** Without a matrix, the map is drawn as a globe. The matrix takes places on the flat world, from 0 to 1, to the screen. */
 type Camera = Size & { mercatorMatrix?: ArrayLike<number> };
 type TileId = { wrap: number; canonical: TileAddress };
-type TileManager = { getVisibleCoordinates?(isSymbolLayer?: boolean): TileId[] };
+type TileManager = { getSource?(): { type: string }; getVisibleCoordinates?(isSymbolLayer?: boolean): TileId[] };
 type Style = {
   tileManagers: Record<string, TileManager>;
   _updateSources?(camera: Camera, ...rest: unknown[]): void;
@@ -90,8 +90,23 @@ export function isNearView(
   });
   const reachX = 1 + (2 * reach) / width;
   const reachY = 1 + (2 * reach) / height;
-  // A tile is out of view when all of it lies beyond one edge.
+
+  /** On a turned map, a tile can be beside the view without being beyond an edge of it. */
+  const isBesideView = (): boolean => {
+    const [a, b, , tilt, c, d, , otherTilt] = Array.from(matrix);
+    if (tilt !== 0 || otherTilt !== 0) return false;
+    const area = a * d - b * c;
+    const edge = { x: Math.abs((reachX * matrix[15]) / area), y: Math.abs((reachY * matrix[15]) / area) };
+    const centre = { x: (c * matrix[13] - d * matrix[12]) / area, y: (b * matrix[12] - a * matrix[13]) / area };
+    const half = 0.5 / 2 ** z;
+    return (
+      Math.abs((x + 0.5) / 2 ** z + wrap - centre.x) > half + Math.abs(d) * edge.x + Math.abs(c) * edge.y ||
+      Math.abs((y + 0.5) / 2 ** z - centre.y) > half + Math.abs(b) * edge.x + Math.abs(a) * edge.y
+    );
+  };
+  // A tile is out of view when all of it lies beyond one edge, or all of the view beyond one of the tile's.
   return !(
+    isBesideView() ||
     corners.every(({ x, edge }) => x > edge * reachX) ||
     corners.every(({ x, edge }) => x < -edge * reachX) ||
     corners.every(({ y, edge }) => y > edge * reachY) ||
@@ -112,12 +127,14 @@ type Choice = {
 /** Whether the view has used up less than half of the tiles around it since they were chosen. */
 function isStillCovered(map: MapView, { width, height, mercatorMatrix }: Camera, choice: Choice): boolean {
   if (!mercatorMatrix || map.getTerrain() || performance.now() - choice.at > choiceLifetime) return false;
-  if (map.getBearing() !== choice.bearing || map.getPitch() !== choice.pitch) return false;
+  if (map.getPitch() !== choice.pitch) return false;
   const [was, is] = [choice.center, map.getCenter()].map((center) => map.project(center)); // far apart at the date line
   const growth = (2 ** Math.abs(map.getZoom() - choice.zoom) - 1) / 2;
+  // No corner comes closer to an edge than this by turning.
+  const turn = Math.abs(Math.sin(((map.getBearing() - choice.bearing) * Math.PI) / 360)) * Math.hypot(width, height);
   return (
-    Math.abs(is.x - was.x) + width * growth < choice.pad.x / 2 &&
-    Math.abs(is.y - was.y) + height * growth < choice.pad.y / 2
+    Math.abs(is.x - was.x) + width * growth + turn < choice.pad.x / 2 &&
+    Math.abs(is.y - was.y) + height * growth + turn < choice.pad.y / 2
   );
 }
 
@@ -131,6 +148,7 @@ export function installTileHalo(
   let isInstalled = true;
   let isFirstViewDrawn = false; // its own tiles come first
   let drawnView: Camera | null = null;
+  let hasMoved = false; // since the last frame
   let choice: Choice | null = null;
   let told = '';
 
@@ -164,7 +182,9 @@ export function installTileHalo(
     if (typeof updateSources !== 'function') return false;
     style._updateSources = (camera, ...rest) => {
       drawnView = isInstalled ? camera : null;
-      if (choice && map.isMoving() && isStillCovered(map, camera, choice)) {
+      const isMoving = hasMoved;
+      hasMoved = false;
+      if (choice && isMoving && isStillCovered(map, camera, choice)) {
         internals._sourcesDirty = true; // asks again with the next frame
         return;
       }
@@ -183,7 +203,8 @@ export function installTileHalo(
       const tiles = listTiles.call(manager, isSymbolLayer);
       const view = drawnView;
       if (!view || map.getTerrain()) return tiles; // mountains show from further away
-      return tiles.filter((tile) => isNearView(view, tile, isSymbolLayer ? labelReach : circleReach));
+      const reach = isSymbolLayer ? labelReach : manager.getSource?.().type === 'geojson' ? circleReach : 0;
+      return tiles.filter((tile) => isNearView(view, tile, reach));
     };
   };
 
@@ -196,9 +217,14 @@ export function installTileHalo(
       '[map] wrapping the style’s source update failed. Off-screen tile read-ahead is OFF, so panning will show blank tiles again.',
     );
   });
+  const noteMove = (): void => {
+    hasMoved = true;
+  };
+  map.on('move', noteMove);
   map.on('styledata', wrapStyle); // each basemap and view mode brings a new style
   return () => {
     isInstalled = false;
+    map.off('move', noteMove);
     map.off('styledata', wrapStyle);
   };
 }
