@@ -7,7 +7,7 @@ import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
-import { showToast } from '../../ui/toasts';
+import { showToast, showToastWhile } from '../../ui/toasts';
 import { renderMapSheet, sheetGeometry } from './map-sheet';
 import { setPeek } from './panel-peek';
 import { buildImagesPdf } from './pdf';
@@ -122,15 +122,18 @@ export async function _printExport(): Promise<void> {
   const button = element<HTMLButtonElement>('pr_export');
   const label = button.querySelector('span:last-child') as HTMLElement;
   const usualLabel = label.textContent;
+  const hadFocus = document.activeElement === button;
+  const message = translateText('Rendering sheet…');
   button.disabled = true;
-  label.textContent = translateText('Rendering sheet…');
-  await runPrintJob(() =>
+  label.textContent = message;
+  const exportNow = () =>
     exportSheet(geometry, { ...printSettings() }, () => {
       label.textContent = translateText('Writing PDF…');
-    }),
-  );
+    });
+  await runPrintJob(() => showToastWhile(message, exportNow)); // the panel may be closed meanwhile
   button.disabled = false;
   label.textContent = usualLabel;
+  if (hadFocus && document.activeElement === document.body) button.focus(); // a disabled button loses it
 }
 
 async function exportSheet(geometry: SheetGeometry, choices: PrintSettings, onDrawn: () => void): Promise<void> {
