@@ -23,7 +23,7 @@ import { addFeature, addPageActions, bindControls } from '../ui/page-actions';
 import { isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
 
-const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn() };
+const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn(), dismissMeasure: vi.fn() };
 const frame: Record<string, (...args: never[]) => unknown> = {
   ...actions,
   ...drawing,
@@ -142,6 +142,14 @@ test('Escape closes the sheet over the Layers panel before the panel', () => {
   expect(openPanels()).toEqual(['layersPanel']);
   press('Escape');
   expect(openPanels()).toEqual([]);
+});
+
+test('Escape takes a measurement off the map only when there is no panel to close', () => {
+  setPanelOpen('layersPanel', true);
+  press('Escape');
+  expect(watched.dismissMeasure).not.toHaveBeenCalled();
+  press('Escape');
+  expect(watched.dismissMeasure).toHaveBeenCalledOnce();
 });
 
 test('Escape leaves the style editor without its changes, then the edit dialog, and only then the sheets', () => {

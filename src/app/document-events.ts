@@ -90,13 +90,18 @@ function leaveEverything(): void {
   const steps: (() => void)[] = [
     loadedAction('resetDrawingTools'),
     hideContextMenu,
-    loadedAction('dismissMeasure'),
     loadedAction('exitPointInfo'),
     loadedAction('closeViewshedPanel'),
     closeObjectMenu,
-    () => closeOtherSheets('helpPanel', ...(isDesktopLayout() ? dockedPanels : [])), // the key empties the help's search
+    closeSheetsOrMeasurement,
     endMarkerMove,
     closeGpsActionsMenu,
   ];
   for (const step of steps) void attempt('escape-key', step); // a tool that fails to end must not keep the rest open
+}
+
+/** What was measured stays while the key closes a panel, such as that of the basemaps. */
+function closeSheetsOrMeasurement(): void {
+  const staying = ['helpPanel', ...(isDesktopLayout() ? dockedPanels : [])]; // the key empties the help's search
+  if (!closeOtherSheets(...staying)) loadedAction('dismissMeasure')();
 }

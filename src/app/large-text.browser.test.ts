@@ -6,6 +6,7 @@ import './frame.css';
 import '../objects/drawing/tools-sheet.css';
 import '../ui/sheets.css';
 import { showPageFrame } from '../testing/page-frame';
+import { showMapBar } from '../ui/map-bars';
 
 afterEach(() => document.documentElement.removeAttribute('style'));
 
@@ -33,4 +34,21 @@ test.each([
   expect(shown.filter((label) => !isReadable(label)).map((label) => label.textContent)).toEqual([]);
   const nav = document.getElementById('bottomNav') as HTMLElement;
   expect(nav.scrollWidth <= nav.clientWidth && nav.scrollHeight <= nav.clientHeight).toBe(true);
+});
+
+test('bars that are higher than the screen leave the map in sight, and all can be reached', async () => {
+  await page.viewport(390, 844);
+  showPageFrame();
+  const bars = [...document.querySelectorAll<HTMLElement>('#mapBars > .map-bar')];
+  for (const bar of bars) {
+    bar.style.cssText = 'width: 100%; height: 300px';
+    showMapBar(bar.id, true);
+  }
+  const isInSight = (bar: HTMLElement): boolean => {
+    const { top, bottom } = bar.getBoundingClientRect();
+    return top >= 844 * 0.3 && bottom <= 844;
+  };
+  expect(bars.filter(isInSight).map(({ id }) => id)).toEqual(['drawingStatus']);
+  document.getElementById('mapBars')?.scrollTo(0, -10_000);
+  expect(bars.filter(isInSight).map(({ id }) => id)).toEqual(['trackBar']);
 });

@@ -1,6 +1,6 @@
 /**
  * The bars over the map's bottom edge: navigation, recording, measuring, drawing. They stand one above the other in
- * `#mapBars`, and what else is down there moves up by their height.
+ * `#mapBars`, the first at the bottom, and what else is down there moves up by their height.
  */
 import { moduleState } from '../core/module-state';
 
@@ -13,7 +13,7 @@ export function showMapBar(id: string, isShown: boolean): void {
   bar.classList.toggle('active', isShown);
   const bars = bar.parentElement;
   if (state.resizing || !bars) return;
-  state.resizing = new ResizeObserver(() => makeRoom(bars.offsetHeight));
+  state.resizing = new ResizeObserver(([{ contentRect }]) => makeRoom(contentRect.height));
   state.resizing.observe(bars);
 }
 

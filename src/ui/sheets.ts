@@ -72,9 +72,14 @@ const closePanelByAction = (panel: HTMLElement, ...args: unknown[]): void =>
 /** The panels of which one is open at a time, but for those that lie over them. */
 const openSheets = () => document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)');
 
-/** Runs the close action of every open sheet except the named ones, so that no tool of a sheet stays armed. */
-export function closeOtherSheets(...except: string[]): void {
-  for (const panel of openSheets()) if (!except.includes(panel.id)) closePanelByAction(panel);
+/**
+ * Runs the close action of every open sheet except the named ones, so that no tool of a sheet stays armed. False when there
+ * was none.
+ */
+export function closeOtherSheets(...except: string[]): boolean {
+  const others = [...openSheets()].filter(({ id }) => !except.includes(id));
+  for (const panel of others) closePanelByAction(panel);
+  return others.length > 0;
 }
 
 function setPanelAndFollowersOpen(id: string, open: boolean): void {
