@@ -48,8 +48,10 @@ test('a search period is printed without a network: a sheet for each team, and a
   await page.locator('#btnObjects').click();
 
   // Long instructions take a page more.
+  const note = page.locator('#qStatusBanner', { hasText: 'the basemap printed blank' }).waitFor();
   const sheets = await printPeriod(page, 'Assignment packet');
   expect(sheets).toMatchObject({ name: expect.stringMatching(/^period_Day_1_North_[\d-]+\.pdf$/), pages: 3 });
+  await note;
   const list = await printPeriod(page, 'ICS 204');
   expect(list).toMatchObject({ name: expect.stringMatching(/^ICS204_Day_1_North_[\d-]+\.pdf$/), pages: 1 });
 });

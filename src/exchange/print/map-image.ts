@@ -5,6 +5,7 @@ import { moduleState } from '../../core/module-state';
 import { installMissingImageResolver } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { transformMapRequest } from '../../map/renderer/request-transform';
+import { itemSources } from '../../objects/layers/item-features';
 import { mercatorProjector, type Project, tileCentre } from './mercator';
 import { buildPrintStyle, usualDpi } from './print-style';
 import { awaitPrintTiles, hasGivenUpTiles } from './print-tiles';
@@ -103,8 +104,8 @@ async function drawPieces(
     renderer.jumpTo({ center: tileCentre(center, zoom, width, height, middleX, middleY) });
     awaitPrintTiles();
     isComplete = (await waitUntilDrawn(renderer)) && !hasGivenUpTiles() && isComplete;
-    isBlank = isBlank && isBlankImage(source);
     pen.drawImage(source, left, top, w, h, x, y, w, h);
+    isBlank = isBlank && isBasemapBlank(renderer);
   }
   return {
     img: pen.canvas,
@@ -117,6 +118,21 @@ async function drawPieces(
     }),
   };
 }
+
+/** The user's items lie on an empty map too. They are back with the next picture. */
+function isBasemapBlank(renderer: RendererMap): boolean {
+  const items = renderer.getStyle().layers.filter((layer) => 'source' in layer && isItemSource(layer.source));
+  const show = (visibility: 'none' | 'visible'): void => {
+    for (const { id } of items) renderer.setLayoutProperty(id, 'visibility', visibility, { validate: false });
+  };
+  show('none');
+  renderer.redraw();
+  const isBlank = isBlankImage(renderer.getCanvas());
+  show('visible');
+  return isBlank;
+}
+
+const isItemSource = (source: unknown): boolean => (itemSources as readonly unknown[]).includes(source);
 
 /** Null when the device can't create one. */
 function createRenderer(

@@ -30,6 +30,11 @@ export function awaitPrintTiles(patience = usualPatience): void {
   state.isHurried = false;
 }
 
+/** While the page is hidden, the renderer doesn't even ask for its tiles. */
+export function renewPatience(): void {
+  state.patientUntil = performance.now() + usualPatience;
+}
+
 /** Whether the network was too slow for some tiles of the picture. */
 export const hasGivenUpTiles = (): boolean => state.isHurried;
 

@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
+import { renewPatience } from './print-tiles';
 
 const longestWait = 15_000; // ms
 const quietTime = 1300; // ms
@@ -39,7 +40,10 @@ export async function waitUntilDrawn(map: RendererMap): Promise<boolean> {
       const failures = map.on('error', ({ error }) => memoryFailure.test(error?.message ?? '') && fail());
       endings.signal.addEventListener('abort', () => failures.unsubscribe());
       timer = window.setInterval(() => {
-        if (document.hidden) return;
+        if (document.hidden) {
+          renewPatience();
+          return;
+        }
         waited += step;
         quiet += step;
         if (quiet > quietTime && map.loaded()) finish(true);
