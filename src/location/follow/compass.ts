@@ -7,8 +7,9 @@ import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';
 import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
-import { deviceHeading, type Orientation } from './device-heading';
+import { deviceHeading } from './device-heading';
 import { angleDelta } from './follow-step';
+import { isAbsoluteEvent, listenToOrientation } from './orientation';
 
 /** The weight of a new reading, which settles after the first ones. */
 const firstWeight = 0.4;
@@ -27,32 +28,19 @@ const state = moduleState(() => ({
   samples: 0,
 }));
 
-/** iOS asks the user, and only lets a press ask: call it before anything is awaited. */
-type AskingEvents = { requestPermission?(): Promise<'granted' | 'denied'> };
-
 /** No message ever: without a compass there is no heading but the course. */
 export function startCompass(): void {
-  const events = globalThis.DeviceOrientationEvent as (typeof DeviceOrientationEvent & AskingEvents) | undefined;
-  if (!events || (state.listening && !state.listening.signal.aborted)) return;
+  if (state.listening && !state.listening.signal.aborted) return;
   const listening = new AbortController();
   Object.assign(state, { listening, hasAbsolute: false, vector: null, samples: 0 });
-  if (!events.requestPermission) {
-    listen(listening.signal);
-    return;
-  }
   const giveUp = (): void => listening.abort();
-  events.requestPermission().then((answer) => (answer === 'granted' ? listen(listening.signal) : giveUp()), giveUp);
+  listenToOrientation(takeReading, listening.signal).then((isAllowed) => isAllowed || giveUp(), giveUp);
 }
 
-function listen(signal: AbortSignal): void {
-  const options = { capture: true, signal };
-  window.addEventListener('deviceorientationabsolute', (event) => takeReading(event as Orientation, true), options);
-  window.addEventListener('deviceorientation', (event) => takeReading(event, false), options);
-}
-
-function takeReading(orientation: Orientation, isAbsolute: boolean): void {
+function takeReading(reading: DeviceOrientationEvent): void {
+  const isAbsolute = isAbsoluteEvent(reading);
   if (!isAbsolute && state.hasAbsolute) return;
-  const heading = deviceHeading(orientation, screen.orientation?.angle ?? 0);
+  const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
   if (heading === null) return;
   state.hasAbsolute ||= isAbsolute;
   publishCompassHeading(heading);

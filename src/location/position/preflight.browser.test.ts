@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setHost } from '../../core/host';
+import { host, setHost } from '../../core/host';
 import type { LocationDiagnostics } from '../../core/host-plugins';
 import { answerDialog } from '../../testing/dialogs';
 import { fakeLocationPlugin } from '../../testing/location-plugin';
+import { setExternalSource } from './external-source';
 import { gps } from './gps-state';
 import { permissionFlowLog, preflightLocation } from './preflight';
 import { followPageVisibility } from './resume';
@@ -54,4 +55,15 @@ test.each([
   comeBack();
   expect(await answerDialog('Close')).toContain(title);
   expect(gps.gpsMode).toBe('off');
+});
+
+test('with a receiver, GPS goes on whatever the device has switched off meanwhile', async () => {
+  followPageVisibility();
+  useAndroid({ servicesEnabled: false });
+  const ask = vi.spyOn(host().location as never, 'diagnostics');
+  setExternalSource({ isActive: () => true, subscribe: () => () => {} });
+  gps.gpsMode = 'locked';
+  comeBack();
+  expect(ask).not.toHaveBeenCalled();
+  expect(gps.gpsMode).toBe('locked');
 });

@@ -2,6 +2,7 @@
 import { attempt } from '../../core/error-log';
 import { isNativeLocationRequestPending } from '../../ui/permissions/permission-requests';
 import { hasLocation, isNativeApp } from '../../ui/permissions/permission-states';
+import { externalSource } from './external-source';
 import type { LocationProblemReason } from './fixes';
 import { gps } from './gps-state';
 import { showLocationProblem } from './location-problem';
@@ -19,6 +20,7 @@ export function followPageVisibility(): void {
 
 async function recheckLocationOnResume(): Promise<void> {
   if (gps.gpsMode === 'off' || !isNativeApp() || isPreflightRunning() || isNativeLocationRequestPending()) return;
+  if (externalSource().isActive()) return; // it needs neither
   const diagnostics = await qLocationDiagnostics(true);
   if (!diagnostics) return;
   if (!hasLocation(diagnostics)) stopGps('denied', 'location permission revoked while the app was in the background');

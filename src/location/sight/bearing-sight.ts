@@ -12,6 +12,7 @@ import { draw } from '../../ui/markup';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { deviceHeading, type Orientation } from '../follow/device-heading';
+import { isAbsoluteEvent, listenToOrientation } from '../follow/orientation';
 import { gps } from '../position/gps-state';
 import { askLineLength, openBearingLine } from './bearing-line';
 import { compassCard } from './compass-card';
@@ -56,9 +57,6 @@ function write(id: string, text: string): void {
 
 // Opening and closing
 
-/** iOS asks the user, and only lets a press ask. */
-type AskingEvents = { requestPermission?(): Promise<'granted' | 'denied'> };
-
 export function openBearingTool(): void {
   closeBearingTool();
   const running = new AbortController();
@@ -93,20 +91,9 @@ export function closeBearingTool(): void {
 }
 
 function listenToCompass(signal: AbortSignal): void {
-  const listen = (): void => {
-    const options = { capture: true, signal };
-    window.addEventListener('deviceorientationabsolute', (event) => takeReading(event, true), options);
-    window.addEventListener('deviceorientation', (event) => takeReading(event, event.absolute), options);
-  };
-  const events = globalThis.DeviceOrientationEvent as (typeof DeviceOrientationEvent & AskingEvents) | undefined;
-  if (!events?.requestPermission) {
-    listen();
-    return;
-  }
-  events.requestPermission().then(
-    (answer) => {
-      if (answer === 'granted') listen();
-      else if (!signal.aborted) state.hint = translateText('Compass permission denied');
+  listenToOrientation(takeReading, signal).then(
+    (isAllowed) => {
+      if (!isAllowed && !signal.aborted) state.hint = translateText('Compass permission denied');
     },
     () => {}, // not asked in a press: the hint stays
   );
@@ -114,10 +101,11 @@ function listenToCompass(signal: AbortSignal): void {
 
 // Readings
 
-function takeReading(orientation: Orientation, isAbsolute: boolean): void {
-  const { beta, gamma, webkitCompassHeading } = orientation;
+function takeReading(reading: DeviceOrientationEvent): void {
+  const { beta, gamma, webkitCompassHeading }: Orientation = reading;
+  const isAbsolute = isAbsoluteEvent(reading) || reading.absolute;
   if (isAbsolute) state.hasAbsolute = true;
-  const heading = deviceHeading(orientation, screen.orientation?.angle ?? 0);
+  const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
   if (heading !== null && (isAbsolute || !state.hasAbsolute || Number.isFinite(webkitCompassHeading))) {
     const sine = Math.sin(heading * radians);
     const cosine = Math.cos(heading * radians);
