@@ -1,9 +1,11 @@
 import { BlobReader, BlobWriter, TextReader, ZipReader, ZipWriter } from '@zip.js/zip.js';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { type MapView, setCurrentMap } from '../../map/map-view';
 import { removeObjects } from '../../objects/store/deletion';
 import { addMapObjects } from '../../objects/store/local-changes';
 import { mapObjects } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
+import { importPmtilesFile } from '../../offline/downloads/archive-import';
 import { answerDialog } from '../../testing/dialogs';
 import { showPageFrame } from '../../testing/page-frame';
 import { readCotPoints } from '../formats/read-cot';
@@ -52,6 +54,28 @@ test('a package of the app has the map whole, and opens it without doubles', asy
   await opened;
   expect(mapObjects()).toEqual([expect.objectContaining({ id: camp.id, name: 'Camp', latlng })]);
   expect((await listSavedMaps()).at(-1)).toMatchObject({ objectCount: 1 });
+});
+
+test('offline maps that are elsewhere or too large for a package are left out, which is told', async () => {
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const send = async () => {
+    const sent = exportMapPackage();
+    await answerDialog('Map items + offline maps for this area');
+    await sent;
+    return message();
+  };
+  expect(await send()).toContain('No offline maps cover this area');
+
+  const bounds = { getSouth: () => 46, getNorth: () => 48, getWest: () => 10, getEast: () => 12 };
+  const view = { getBounds: () => bounds, getCenter: () => latlng, getZoom: () => 9, getSource() {}, getLayer() {} };
+  setCurrentMap(view as unknown as MapView);
+  const world = await (await fetch('/data/world.pmtiles')).blob();
+  for (const _ of [1, 2]) await importPmtilesFile(new File([world], 'world.pmtiles'));
+  const { getFile } = FileSystemFileHandle.prototype;
+  vi.spyOn(FileSystemFileHandle.prototype, 'getFile').mockImplementation(async function (this: FileSystemFileHandle) {
+    return Object.defineProperty(await getFile.call(this), 'size', { value: 500 * 1024 * 1024 });
+  });
+  expect(await send()).toBe('Map package ready · 0 items · 1 offline map · 1 too large to include');
 });
 
 test('other zip files are read as what they hold, and what can’t be read is told', async () => {
