@@ -1,6 +1,7 @@
 /** The names on the world map: countries, states, capitals and other places. */
 import { createRequire } from 'node:module';
 import { feature } from 'topojson-client';
+import { placeName } from './place-name.mjs';
 import { listPolygons, measureRingArea } from './rings.mjs';
 import { stateNames } from './state-names.mjs';
 
@@ -64,7 +65,11 @@ export function labelPlaces() {
   return places
     .sort((one, other) => other.population - one.population)
     .map((place) =>
-      makePoint(place.loc.coordinates, { kind: rankPlace(place), name: place.name, population: place.population }),
+      makePoint(place.loc.coordinates, {
+        kind: rankPlace(place),
+        name: placeName(place),
+        population: place.population,
+      }),
     );
 }
 
