@@ -8,6 +8,7 @@ import { measureArchives } from './archives.mjs';
 import { measureFollowing } from './follow.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
+import { measurePaper } from './paper.mjs';
 import { measurePoints } from './points.mjs';
 import { measureShadedMap, measureShading } from './terrain.mjs';
 import { writeTiles } from './write-tiles.mjs';
@@ -20,7 +21,7 @@ const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>
     id.endsWith('/src/app/main.ts')
-      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/points-page.ts';\nimport '/bench/camera-path.ts';`
+      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/points-page.ts';\nimport '/bench/paper-page.ts';\nimport '/bench/camera-path.ts';`
       : undefined,
 };
 
@@ -51,6 +52,7 @@ try {
   await measureShadedMap(browser, address);
   await measureItems(browser, address);
   await measurePoints(browser, address);
+  await measurePaper(browser, address);
   await measureArchives(address);
 } finally {
   await browser.close();

@@ -73,7 +73,7 @@ export async function renderMapImage(
   if (!map) throw drawingBufferError();
   const style = buildPrintStyle(map.getStyle(), geometry.dpi);
   const pieces = tilePlan(width, height, largest);
-  const renderer = createRenderer(style, geometry, pieces[0], largest);
+  const renderer = createRenderer(style, geometry, pieces[0], pieces.length > 1 ? pieceMargin : 0, largest);
   if (!renderer) {
     const { composeRasterMap } = await import('./tile-composition');
     return composeRasterMap(geometry, width, height);
@@ -139,11 +139,12 @@ function createRenderer(
   style: StyleSpecification,
   { center, zoom, dpi }: SheetGeometry,
   piece: RenderTile,
+  margin: number,
   largest: number,
 ): RendererMap | null {
   const pixelRatio = dpi / usualDpi;
   const [width, height] = [piece.w, piece.h].map((side) =>
-    Math.ceil(Math.max(side, Math.min(side + 2 * pieceMargin, largest - 2)) / pixelRatio),
+    Math.ceil(Math.max(side, Math.min(side + 2 * margin, largest - 2)) / pixelRatio),
   );
   const container = document.createElement('div');
   container.inert = true;
