@@ -33,7 +33,7 @@ const firstRow = { belowMap: area.y + area.h + points(46), onNextPage: inches(1.
 const bottom = inches(paper.height - 0.5);
 
 /** In characters: the second fills the paper, where that saves a page. */
-const lineLengths = [70, 120] as const;
+const lineLengths = [70, 90] as const;
 /** Rows are placed by the baseline of their first line, and after the last one there is no gap. */
 const tableEnd = bottom + points(9 + 4);
 const table: TableLayout = {
