@@ -57,7 +57,7 @@ export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSour
 function readFeatures(answer: string): Feature[] {
   try {
     const { features } = JSON.parse(answer) as FeatureCollection;
-    if (Array.isArray(features)) return features;
+    if (Array.isArray(features)) return features.filter(Boolean);
   } catch {
     // no JSON
   }
