@@ -20,17 +20,18 @@ const keyOf = (id: ObjectId, chunk: number | string = ''): string => `${prefix}$
 
 const state = moduleState(() => ({
   isDue: false,
+  lastWrite: Promise.resolve(),
   /** How many points of the recording are stored. */
   stored: { id: 0 as ObjectId, count: 0 },
 }));
 
-/** To be called after each point; those that come together are written together. */
+/** To be called after each point; those that come together, or while others are written, are written together. */
 export function logPoints(recording: Recording): void {
   if (state.isDue) return;
   state.isDue = true;
-  queueMicrotask(() => {
+  state.lastWrite = state.lastWrite.then(() => {
     state.isDue = false;
-    void writePoints(recording);
+    return writePoints(recording);
   });
 }
 
@@ -58,6 +59,7 @@ async function writePoints(recording: Recording): Promise<void> {
 const keysOf = (keys: readonly string[], id: ObjectId): string[] => keys.filter((key) => key.startsWith(keyOf(id)));
 
 export async function forgetRecording(id: ObjectId): Promise<void> {
+  await state.lastWrite; // or it would bring the recording back
   clearUnsaved('recording');
   await partingStore.runStep(async (step) => Promise.all(keysOf(await step.keys(), id).map(step.remove)));
 }
