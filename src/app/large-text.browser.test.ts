@@ -36,6 +36,19 @@ test.each([
   expect(nav.scrollWidth <= nav.clientWidth && nav.scrollHeight <= nav.clientHeight).toBe(true);
 });
 
+test.each([390, 360])('coordinates and weather of twice the text size share a screen %i wide', async (width) => {
+  await page.viewport(width, 700);
+  showPageFrame();
+  document.documentElement.style.fontSize = '200%';
+  await document.fonts.load('600 24px Inter');
+  const [coordinates, weather] = ['sbCoords', 'wxSub'].map((id) => document.getElementById(id) as HTMLElement);
+  coordinates.textContent = '39.82830°, -98.57950°';
+  weather.textContent = 'Thunderstorm · 42 mph';
+  const boxes = ['coordBox', 'weatherBox'].map((id) => document.getElementById(id) as HTMLElement);
+  expect(boxes.filter((box) => box.scrollWidth > box.clientWidth)).toEqual([]);
+  expect(boxes[1].getBoundingClientRect().right).toBeLessThanOrEqual(width);
+});
+
 test('bars that are higher than the screen leave the map in sight, and all can be reached', async () => {
   await page.viewport(390, 844);
   showPageFrame();
