@@ -12,8 +12,8 @@ const isInstalled = (): boolean => !matchMedia('(display-mode: browser)').matche
 /** One time for each device. */
 export async function askToKeepData(): Promise<void> {
   if ((await requestPersistentStorage()) !== 'refused') return;
-  // It would cover the sheet in which the user is working.
-  while (document.querySelector('[role=dialog].open, .q-dlg-backdrop.open')) await wait(1000);
+  // It would cover the sheet in which the user is working, or replace the message that the first map is saved.
+  while (document.querySelector('[role=dialog].open, .q-dlg-backdrop.open, #qStatusBanner')) await wait(1000);
   if (isInstalled() || readLocalText(toldKey) || !writeLocalText(toldKey, '1')) return;
   const message = translateText(
     'This browser may delete your maps and items when the device runs out of space. Install the app to keep them.',
