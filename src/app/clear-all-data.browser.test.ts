@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setHost } from '../core/host';
 import { saveSettings } from '../core/settings/settings-storage';
 import { accountRecordKey, kvStore, partingStore } from '../core/storage/key-value-store';
+import { readRecords } from '../core/storage/second-copy/copy-files';
 import { deleteObject } from '../objects/store/deletion';
 import { addMapObject } from '../objects/store/local-changes';
 import { flushObjectsSave, loadMapItems, persistMapItems, scheduleObjectsSave } from '../objects/store/persistence';
@@ -36,8 +37,10 @@ test('a cancel changes nothing', async () => {
 
 test('everything goes but the sign-in with its server, the points of interest and the device’s id', async () => {
   await partingStore.setItem('quarlith_v3', 'left');
+  await eventually(async () => expect(await readRecords('quarlith-data')).toHaveLength(2));
   const reload = vi.fn();
   await clearCache(reload);
+  expect(await readRecords('quarlith-data')).toEqual([]);
   expect(await partingStore.keys()).toEqual([]);
   expect(await kvStore.keys()).toEqual([...kept].sort());
   expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);

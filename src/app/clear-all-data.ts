@@ -3,6 +3,7 @@
 import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
+import { removeCopies } from '../core/storage/second-copy/copy-files';
 import { qAlert, qConfirm } from '../ui/dialogs';
 import { closeWriters, isKeptRecord, keptTexts, reloadPage, tellOtherPages } from './cleared-data';
 
@@ -12,6 +13,7 @@ async function clearRecords(): Promise<void> {
     partingStore.clear(),
     ...keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
   ]);
+  await removeCopies();
   const failure = removals.find((removal) => removal.status === 'rejected');
   if (failure) throw failure.reason;
 }

@@ -1,6 +1,7 @@
 /** Key-value stores in the browser's database. `kvStore` is the one to use: it also survives a lost connection. */
-import { type IDBPDatabase, openDB } from 'idb';
+import { type IDBPDatabase, type IDBPTransaction, openDB } from 'idb';
 import { moduleState } from '../module-state';
+import { copyLater, readCopy, type StoreContent } from './second-copy/second-copy';
 
 /** The records as one step sees them. */
 export interface StoreStep {
@@ -49,14 +50,36 @@ export function isDbConnectionLost(error: unknown): boolean {
 /** Every store asked for so far, by database, so that one upgrade makes them all. */
 const storeNames = new Map<string, Set<string>>();
 
-const state = moduleState(() => ({ connections: new Map<string, Promise<IDBPDatabase>>() }));
+const state = moduleState(() => ({
+  connections: new Map<string, Promise<IDBPDatabase>>(),
+  /** Databases that this page has made anew from their second copy. */
+  restored: new Set<string>(),
+}));
+
+export const isRestored = (name: string): boolean => state.restored.has(name);
+
+async function isMissing(name: string): Promise<boolean> {
+  const databases = await indexedDB.databases?.(); // missing in older browsers
+  return databases?.every((database) => database.name !== name) ?? false;
+}
+
+type Upgrade = IDBPTransaction<unknown, string[], 'versionchange'>;
+
+function fillStore(transaction: Upgrade, { storeName, records }: StoreContent): void {
+  if (records.length === 0 || !transaction.objectStoreNames.contains(storeName)) return;
+  const store = transaction.objectStore(storeName);
+  for (const [key, value] of records) void store.put(value, key);
+  state.restored.add(transaction.db.name);
+}
 
 async function openDatabase(name: string): Promise<IDBPDatabase> {
   const forget = () => state.connections.delete(name);
   const wanted = [...(storeNames.get(name) ?? [])];
+  const copy = (await isMissing(name)) ? await readCopy(name) : undefined;
   const callbacks = {
-    upgrade(database: IDBPDatabase) {
+    upgrade(database: IDBPDatabase, oldVersion: number, _: number | null, transaction: Upgrade) {
       for (const store of wanted) if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);
+      if (oldVersion === 0 && copy) fillStore(transaction, copy);
     },
     // Another page adds a store and waits until this one lets go; the next operation opens the database again.
     blocking(_current: number, _blocked: number | null, event: IDBVersionChangeEvent) {
@@ -109,8 +132,10 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
       throw error;
     }
   };
-  const write = <Result>(key: string, run: (database: IDBPDatabase) => Promise<Result>) =>
-    use((database) => (accepts(key) ? run(database) : new Promise<never>(() => {})));
+  const changed = <Result>(result: Result, ...keys: string[]): Result => {
+    copyLater(name, storeName, keys);
+    return result;
+  };
   const runStep: KeyValueStore['runStep'] = (run, mode = 'readwrite') =>
     use(async (database) => {
       // One that only reads refuses the writes by itself.
@@ -118,17 +143,22 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
       const durability = mode === 'lasting' ? 'strict' : 'default';
       const transaction = database.transaction(storeName, access, { durability });
       const { store, done } = transaction;
+      const changedKeys: string[] = [];
       const step: StoreStep = {
         get: async (key) => (await store.get(key)) ?? null,
         async put(key, value) {
+          changedKeys.push(key);
           await (accepts(key) ? store.put(value, key) : new Promise<never>(() => {}));
         },
-        remove: (key) => store.delete(key),
+        remove(key) {
+          changedKeys.push(key);
+          return store.delete(key);
+        },
         keys: () => store.getAllKeys() as Promise<string[]>,
       };
       try {
         const [result] = await Promise.all([run(step), done]);
-        return result;
+        return changed(result, ...changedKeys);
       } catch (error) {
         try {
           transaction.abort();
@@ -143,12 +173,13 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
   return {
     getItem: (key) => use(async (database) => (await database.get(storeName, key)) ?? null),
     setItem: (key, value) =>
-      write(key, async (database) => {
+      use(async (database) => {
+        if (!accepts(key)) return new Promise<never>(() => {});
         const transaction = database.transaction(storeName, 'readwrite');
         const written = transaction.store.put(value, key);
         transaction.commit(); // the browser completes it also when the page closes now
         await Promise.all([written, transaction.done]);
-        return value;
+        return changed(value, key);
       }),
     updateItem: (key, change) =>
       runStep(async (step) => {
@@ -157,7 +188,7 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
         return next;
       }),
     runStep,
-    removeItem: (key) => use((database) => database.delete(storeName, key)),
+    removeItem: (key) => use(async (database) => changed(await database.delete(storeName, key), key)),
     keys,
     length: () => use((database) => database.count(storeName)),
     key: async (index) => (await keys())[index] ?? null,

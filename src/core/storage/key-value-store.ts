@@ -4,7 +4,7 @@
  */
 import { moduleState } from '../module-state';
 import { wait } from '../timing';
-import { isDbConnectionLost, type KeyValueStore, openStore, type StoreStep } from './database';
+import { isDbConnectionLost, isRestored, type KeyValueStore, openStore, type StoreStep } from './database';
 
 export { isDbConnectionLost, type KeyValueStore, type StoreStep };
 
@@ -52,8 +52,13 @@ export const accountRecordKey = 'quarlith_account';
 
 const writing = moduleState(() => ({ isAllowed: (_key: string): boolean => true }));
 
+const databaseName = 'quarlith-data';
+
 /** A database of its own: a new named store never makes the map items wait for another page. */
-export const kvStore = createRetryingStore(openStore('quarlith-data', 'records', (key) => writing.isAllowed(key)));
+export const kvStore = createRetryingStore(openStore(databaseName, 'records', (key) => writing.isAllowed(key)));
+
+/** Whether this page found no such database, and made it from the second copy. */
+export const isStoreRestored = (): boolean => isRestored(databaseName);
 
 /**
  * For what a page can't save before it closes. Its writes are completed after that, unless they have to wait for others

@@ -30,6 +30,8 @@ type Head = {
   revision: string;
   /** Made with the first save: another one tells that all items were lost in between. */
   origin?: string;
+  /** Counts the saves: fewer tell that the store was restored from an older copy. */
+  saves?: number;
   /** The keys of the parts, in the order of the items, and of the photos. */
   parts: string[];
   photos: string[];
@@ -112,6 +114,7 @@ async function readStored(step: StoreStep, known: Stored): Promise<Stored> {
 function isLost(known: Stored, stored: Stored): boolean {
   if (!known.head) return false;
   if (!stored.head?.revision) return !isList(stored.texts.get(headKey));
+  if (Number(stored.head.saves) < Number(known.head.saves)) return true;
   return known.head.origin !== undefined && known.head.origin !== stored.head.origin;
 }
 
@@ -179,7 +182,13 @@ export const hasLeftChanges = (): boolean => state.left.length > 0;
 /** The lists as they are to be stored. A text that is known keeps its key. */
 async function describe({ objects, folders, periods }: ItemLists, known: Stored): Promise<Required<Stored>> {
   const keys = new Map([...known.texts].map(([key, text]) => [text, key]));
-  const head: Head = { revision: makeRandomId(), origin: known.head?.origin ?? makeRandomId(), parts: [], photos: [] };
+  const head: Head = {
+    revision: makeRandomId(),
+    origin: known.head?.origin ?? makeRandomId(),
+    saves: (known.head?.saves ?? 0) + 1,
+    parts: [],
+    photos: [],
+  };
   const texts: Texts = new Map([
     [foldersKey, JSON.stringify(folders)],
     [periodsKey, JSON.stringify(periods)],

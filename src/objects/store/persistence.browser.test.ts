@@ -300,6 +300,21 @@ test.each(['all is gone', 'another page has begun anew'])(
   },
 );
 
+test('a database that begins anew with an older copy gets the newer items back from the open page', async () => {
+  await loadMapItems();
+  addMapObject({ name: 'a', ...at(1) });
+  await persistMapItems();
+  const copy = new Map<string, unknown>();
+  await kvStore.iterate((value, key) => void copy.set(key, value));
+  addMapObject({ name: 'b', ...at(2) });
+  await persistMapItems();
+  await kvStore.clear();
+  for (const [key, value] of copy) await kvStore.setItem(key, value);
+  addMapObject({ name: 'c', ...at(3) });
+  await startAgain();
+  expect(names()).toEqual(['a', 'b', 'c']);
+});
+
 const photo = 'data:image/png;base64,AAAA';
 test.each<[string, (head: { parts: string[] }) => [key: string, value: unknown], number]>([
   ['the list of parts', () => ['quarlith_v3', '{"x":'], 250],

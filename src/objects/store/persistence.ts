@@ -2,6 +2,7 @@
 import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { isStoreRestored } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
@@ -54,6 +55,7 @@ export function loadMapItems(): Promise<void> {
       state.isLoaded = true;
       completeOldItems();
       scheduleObjectsSave();
+      if (isStoreRestored()) tellOfRestoring();
     },
     (error) => {
       state.load = undefined; // the next save tries again
@@ -61,6 +63,14 @@ export function loadMapItems(): Promise<void> {
     },
   );
   return state.load;
+}
+
+function tellOfRestoring(): void {
+  recordError('The database was missing', 'restored-second-copy', 'warn');
+  const message = translateText(
+    'The browser had lost this app’s database. Your map items and settings are back from their second copy: check your latest changes.',
+  );
+  showToast(message, { type: 'warn', duration: 12_000 });
 }
 
 /** Milliseconds that the map gets to show a change before the save takes its share of them. */

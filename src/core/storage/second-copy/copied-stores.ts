@@ -1,0 +1,12 @@
+/** What has a second copy: that which the user can't get again. */
+
+/** In each database, the store that is copied. */
+export const copiedStores: Partial<Record<string, string>> = {
+  'quarlith-data': 'records',
+  quarlith: 'offline_archives',
+};
+
+/** The account signs in again; the others are loaded again. */
+export const isCopied = (key: string): boolean => !/^quarlith_(account$|elev|overpass)/.test(key);
+
+export const copyFolderName = 'quarlith-copies';

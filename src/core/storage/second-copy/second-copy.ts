@@ -1,0 +1,50 @@
+/**
+ * A browser can lose its whole database, for example when it is killed while it writes, and keep the site's files. So what
+ * the user can't get again has a second copy in files, and a new database begins with it.
+ */
+import { attempt } from '../../error-log';
+import { moduleState } from '../../module-state';
+import { copiedStores, copyFolderName, isCopied } from './copied-stores';
+
+/** Milliseconds in which more changes can come. The map is drawn first. */
+const pause = 1000;
+
+const state = moduleState(() => ({
+  /** The changed keys by database. */
+  changed: new Map<string, Set<string>>(),
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+/** To be called after records were written or removed. */
+export function copyLater(database: string, storeName: string, keys: readonly string[]): void {
+  const changed = copiedStores[database] === storeName ? keys.filter(isCopied) : [];
+  if (changed.length === 0) return;
+  state.changed.set(database, new Set([...(state.changed.get(database) ?? []), ...changed]));
+  state.timer ??= setTimeout(copyChanges, pause);
+}
+
+async function copyChanges(): Promise<void> {
+  const changes = state.changed;
+  state.changed = new Map();
+  await attempt('second-copy', async () => {
+    const { copyRecords } = await import('./start-copy');
+    for (const [database, keys] of changes) await copyRecords(database, [...keys]);
+  });
+  state.timer = state.changed.size > 0 ? setTimeout(copyChanges, pause) : undefined;
+}
+
+export type StoreContent = { storeName: string; records: [key: string, value: unknown][] };
+
+/** What a new database begins with. */
+export async function readCopy(database: string): Promise<StoreContent | undefined> {
+  const storeName = copiedStores[database];
+  if (!storeName) return undefined;
+  try {
+    const root = await navigator.storage.getDirectory();
+    await root.getDirectoryHandle(copyFolderName);
+  } catch {
+    return undefined; // the app starts for the first time, or the browser has no private files
+  }
+  const { readRecords } = await import('./copy-files');
+  return { storeName, records: await readRecords(database) };
+}
