@@ -24,6 +24,12 @@ export function logUnlessBusy(error: unknown, tag: string, kind?: string): void 
   else recordError(error, tag, kind);
 }
 
+/** How long to leave a service alone that has failed again, in ms: longer each time. */
+export const longerPause = (previous: number): number => Math.min(Math.max(2 * previous, 60_000), 600_000);
+
+/** Services leave a number out, or give null or an empty text: not a number then. */
+export const readNumber = (value: unknown): number => (value === null || value === '' ? Number.NaN : Number(value));
+
 /** The parsed answer. `limit` is in milliseconds; a signal in the request ends it sooner. */
 export async function fetchJsonWithTimeout(
   url: string | URL,

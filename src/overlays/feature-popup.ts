@@ -49,7 +49,7 @@ export const listAttributes = (properties: object): [label: string, text: string
     .slice(0, maxRows)
     .map(([key, value]) => [attributeLabel(key), attributeText(key, value)]);
 
-export function featureAttributeTable(properties: unknown): TemplateResult {
+function featureAttributeTable(properties: unknown): TemplateResult {
   const rows = listAttributes(readProperties(properties));
   if (rows.length === 0) return html`<em>${translateText('No attributes')}</em>`;
   return html`
@@ -68,7 +68,7 @@ export function featureAttributeTable(properties: unknown): TemplateResult {
   `;
 }
 
-export function openFeaturePopup(point: LatLng, properties: unknown): void {
+function openFeaturePopup(point: LatLng, properties: unknown): void {
   state.popup?.remove();
   state.popup = openMapPopup(point, featureAttributeTable(properties));
 }

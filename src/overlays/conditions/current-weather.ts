@@ -74,7 +74,7 @@ async function askMetNorway({ lat, lng }: LatLng, imperial: boolean): Promise<We
 }
 
 /** What a second line says of a reading. */
-export type WeatherSummary = { code: number; wind: number; imperial: boolean };
+type WeatherSummary = { code: number; wind: number; imperial: boolean };
 
 export const summarizeWeather = ({ c, imperial }: WeatherReading): WeatherSummary => ({
   code: c.weather_code,

@@ -3,6 +3,7 @@ import { formatTime } from '../../core/i18n/locale-formatting';
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { longerPause } from '../../core/service-requests';
 import { gps } from '../../location/position/gps-state';
 import { currentMap } from '../../map/map-view';
 import { draw } from '../../ui/markup';
@@ -19,8 +20,6 @@ import {
 const firstRefresh = 2500; // ms after the start
 const freshness = 300_000;
 const pauseAfterMove = 600;
-const shortestBackOff = 60_000;
-const longestBackOff = 600_000;
 
 const state = moduleState(() => ({
   reading: null as WeatherReading | null,
@@ -51,7 +50,7 @@ export async function refreshWeatherBox(force: boolean): Promise<void> {
     Object.assign(state, { reading, place, readAt: Date.now(), backOff: 0, quietUntil: 0, hasFailed: false });
   } catch {
     if (refresh !== state.refreshes) return; // `fetchCurrentWeather` has told the console why
-    state.backOff = Math.min(Math.max(state.backOff * 2, shortestBackOff), longestBackOff);
+    state.backOff = longerPause(state.backOff);
     state.quietUntil = Date.now() + state.backOff;
     state.hasFailed = true;
   }

@@ -3,7 +3,7 @@
 /** Slower wind counts as calm. In knots. */
 const calmBelow = 3;
 
-export type BarbParts = {
+type BarbParts = {
   calm: boolean;
   /** For 50, 10 and 5 knots each. */
   pennants: number;

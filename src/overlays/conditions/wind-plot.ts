@@ -2,7 +2,7 @@
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { httpError, logUnlessBusy } from '../../core/service-requests';
+import { httpError, logUnlessBusy, longerPause } from '../../core/service-requests';
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { DrawingLayer } from '../../map/drawing/drawing-layers';
@@ -22,8 +22,6 @@ const sourceId = 'quarl-wind-plot';
 const sampleCount = 64;
 const timeLimit = 12_000; // ms
 const pauseAfterMove = 900;
-const shortestBackOff = 60_000;
-const longestBackOff = 600_000;
 const toastTime = 4000;
 const imageScale = 2;
 
@@ -143,8 +141,7 @@ async function askForWind(url: string): Promise<void> {
 
 /** As long as the service asks for, else longer each time. */
 function backOff(asked: number): void {
-  const longer = Math.min(Math.max(state.windBackoffMs * 2, shortestBackOff), longestBackOff);
-  state.windBackoffMs = asked > 0 ? asked : longer;
+  state.windBackoffMs = asked > 0 ? asked : longerPause(state.windBackoffMs);
   state.windBackoffUntil = Date.now() + state.windBackoffMs;
 }
 

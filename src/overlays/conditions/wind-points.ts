@@ -1,13 +1,14 @@
 /** Where the wind is asked for, and what the forecast service answers. */
 import type { FeatureCollection, Point } from 'geojson';
 import { wrapLongitude } from '../../core/geo/utm';
+import { readNumber } from '../../core/service-requests';
 import { services } from '../../core/services';
 import type { ViewBounds } from '../../map/lat-lng-bounds';
 import { decomposeWindSpeed, windSpeedColour } from './wind-barbs';
 
 type Sample = { lat: number; lon: number };
 
-export type WindPoint = {
+type WindPoint = {
   /** The speed. */
   knots: number;
   gust: number | null;
@@ -49,8 +50,7 @@ export function windQueryUrl(samples: readonly Sample[]): string | undefined {
   return `${services.openMeteo}/v1/forecast?latitude=${latitudes}&longitude=${longitudes}&current=${current}&wind_speed_unit=kn`;
 }
 
-export const normaliseBearing = (degrees: number): number =>
-  Number.isFinite(degrees) ? ((degrees % 360) + 360) % 360 : 0;
+const normaliseBearing = (degrees: number): number => (Number.isFinite(degrees) ? ((degrees % 360) + 360) % 360 : 0);
 
 /** One place is answered with a record, several with a list. Places without wind are left out. */
 export function windPointsFromJson(answer: unknown): WindPoints {
@@ -58,15 +58,12 @@ export function windPointsFromJson(answer: unknown): WindPoints {
   return { type: 'FeatureCollection', features: places.flatMap((place) => readPlace(place) ?? []) };
 }
 
-/** Not a number when it is missing or empty. */
-const toNumber = (value: unknown): number => (value === null || value === '' ? Number.NaN : Number(value));
-
 function readPlace(place: Record<string, unknown> | null | undefined): WindPoints['features'][number] | undefined {
   const current = place?.current as Record<string, unknown> | null | undefined;
-  const coordinates = [toNumber(place?.longitude), toNumber(place?.latitude)];
-  const [speed, direction] = [toNumber(current?.wind_speed_10m), toNumber(current?.wind_direction_10m)];
+  const coordinates = [readNumber(place?.longitude), readNumber(place?.latitude)];
+  const [speed, direction] = [readNumber(current?.wind_speed_10m), readNumber(current?.wind_direction_10m)];
   if (![...coordinates, speed, direction].every(Number.isFinite)) return undefined;
-  const gust = toNumber(current?.wind_gusts_10m);
+  const gust = readNumber(current?.wind_gusts_10m);
   const knots = Math.round(speed);
   const { calm, rounded } = decomposeWindSpeed(speed);
   const properties: WindPoint = {

@@ -1,20 +1,18 @@
 /** How the features of public hazard and boundary data are coloured. The legend names some of the classes. */
 import type { Feature } from 'geojson';
+import { readNumber } from '../../core/service-requests';
 import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-colors';
 
 /** What the overlays are drawn from. `radius` is that of points, in pixels. */
 export type FeedStyle = { fillColor: string; stroke: string; radius?: number };
 export type Properties = NonNullable<Feature['properties']>;
 
-/** Services leave a value out, or give null. */
-const toNumber = (value: unknown): number => (value === null || value === '' ? Number.NaN : Number(value));
-
 const outlined = (color: string): FeedStyle => ({ fillColor: color, stroke: color });
 
 export const wildfireStyle = (): FeedStyle => ({ fillColor: '#f97316', stroke: '#ef4444' });
 
 export function fireDetectionStyle({ hours_old }: Properties): FeedStyle {
-  const age = toNumber(hours_old);
+  const age = readNumber(hours_old);
   const fillColor = age <= 6 ? '#dc2626' : age <= 24 ? '#f97316' : '#facc15';
   return { fillColor, stroke: '#450a0a', radius: 4 };
 }
@@ -28,12 +26,12 @@ const magnitudeColors: [atLeast: number, color: string][] = [
 ];
 
 export function earthquakeStyle({ mag }: Properties): FeedStyle {
-  const magnitude = toNumber(mag);
+  const magnitude = readNumber(mag);
   const [, fillColor] = magnitudeColors.find(([atLeast]) => magnitude >= atLeast) ?? [0, '#94a3b8'];
   return { fillColor, stroke: '#ffffff', radius: Math.min(22, Math.max(4, magnitude * 3 || 0)) };
 }
 
-export const dangerLevel = ({ danger_level }: Properties): number => toNumber(danger_level) || 0;
+export const dangerLevel = ({ danger_level }: Properties): number => readNumber(danger_level) || 0;
 
 export function avalancheStyle(zone: Properties): FeedStyle {
   const level = dangerLevel(zone);

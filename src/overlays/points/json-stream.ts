@@ -3,7 +3,7 @@
  * longer than the longest string a browser can make.
  */
 
-export type JsonToken = { t: '{' | '}' | '[' | ']' | ':' | ',' } | { t: 'val'; v: unknown };
+type JsonToken = { t: '{' | '}' | '[' | ']' | ':' | ',' } | { t: 'val'; v: unknown };
 
 type Emit = (token: JsonToken) => void;
 
@@ -25,7 +25,7 @@ const LITERALS = new Map<string, unknown>([
 const UNEXPECTED_END = 'Unexpected end of JSON input';
 
 /** Turns text chunks into tokens. A token may be cut anywhere: the next chunk continues it. */
-export class JsonTokenizer {
+class JsonTokenizer {
   private state: 'idle' | 'str' | 'strEsc' | 'strU' | 'num' | 'lit' = 'idle';
   private slices: string[] = [];
   /** The number or literal so far. */
@@ -157,7 +157,7 @@ type Frame =
   | { array: unknown[]; state: 'valueOrEnd' | 'value' | 'commaOrEnd' };
 
 /** Builds the value from the tokens, and checks that they come in a possible order. */
-export class JsonTreeBuilder {
+class JsonTreeBuilder {
   private readonly stack: Frame[] = [];
   private root: unknown;
   private hasRoot = false;

@@ -21,7 +21,7 @@ type Options = {
   maxHosts?: number;
   signal?: AbortSignal;
 };
-export type OverpassResult = { ok: boolean; added: number; busy: boolean };
+type OverpassResult = { ok: boolean; added: number; busy: boolean };
 
 /** A marker tells in the answer which style the elements behind it belong to. */
 const writeRequest = (styles: readonly OverpassStyleKey[], box: string, timeout: number): string =>

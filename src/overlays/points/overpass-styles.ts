@@ -22,7 +22,7 @@ export type OverpassStyleKey =
   | 'sar'
   | 'crossings';
 
-export const poiKindColors = {
+const poiKindColors = {
   peak: '#7c2d12',
   fishing: '#0e7490',
   boat: '#1d4ed8',
@@ -61,7 +61,7 @@ export type OverpassElement = Place & {
   geometry?: (Place | null)[];
 };
 
-export type PoiLayer = LineLayerSpecification | SymbolLayerSpecification;
+type PoiLayer = LineLayerSpecification | SymbolLayerSpecification;
 
 type OverpassStyle = {
   /** The Overpass QL text for a box: south, west, north and east, joined by commas. */
@@ -74,7 +74,7 @@ type OverpassStyle = {
 type Rule = (tags: Tags) => [kind: PoiKind, defaultName: string] | null;
 
 /** The unit stays as it was when the name was made. */
-export function nameWithElevation(name: string, { ele = '' }: Tags): string {
+function nameWithElevation(name: string, { ele = '' }: Tags): string {
   const metres = Number.parseFloat(ele);
   if (!Number.isFinite(metres)) return name;
   return `${name} · ${formatElevation(metres)}`;

@@ -12,7 +12,7 @@ import { isOverpassStyle, type OverpassStyleKey, overpassStyleKeys, type PoiFeat
 import { listStyleRecords } from './poi-data';
 import { addToGrid, createPoiGrid, featureBounds, type PoiGrid } from './poi-grid';
 
-export type OverpassStore = {
+type OverpassStore = {
   /** The areas that were gathered, as texts: south, west, north and east. */
   boxes: Set<string>;
   /** By `_oid`. */
@@ -25,7 +25,7 @@ const keyOf = (style: OverpassStyleKey): string => `quarlith_overpass_store_v2:$
 const legacyKey = 'quarlith_overpass_cache_v1';
 const saveDelay = 5000; // ms
 
-export const overpassStores = moduleState((): Partial<Record<OverpassStyleKey, OverpassStore>> => ({}));
+const overpassStores = moduleState((): Partial<Record<OverpassStyleKey, OverpassStore>> => ({}));
 
 const state = moduleState(() => ({
   loads: new Map<OverpassStyleKey | typeof legacyKey, Promise<void>>(),
@@ -42,7 +42,7 @@ export function getOverpassStore(style: OverpassStyleKey): OverpassStore {
 // Adding. The records and features come from storage or from files, so nothing about them is certain.
 
 /** `total` counts the sound features, `added` those among them that were new. */
-export function mergeFeaturesByOid(store: OverpassStore, features: unknown): { added: number; total: number } {
+function mergeFeaturesByOid(store: OverpassStore, features: unknown): { added: number; total: number } {
   const counts = { added: 0, total: 0 };
   for (const feature of Array.isArray(features) ? (features as (PoiFeature | null)[]) : []) {
     const id = feature?.properties?._oid;

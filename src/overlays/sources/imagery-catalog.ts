@@ -13,7 +13,7 @@ import { customSources, newSourceId, onSourcesChange } from './source-store';
 import { addAndShowSource } from './source-switch';
 import './imagery-catalog.css';
 
-export type ImageryCatalogEntry = {
+type ImageryCatalogEntry = {
   id: string;
   name?: string;
   /** `tms` for addresses of tiles, `wms`; others can't be shown. */
@@ -43,7 +43,7 @@ const choiceIn = (id: string): string =>
   document.querySelector<HTMLInputElement | HTMLSelectElement>(`#${id}`)?.value ?? '';
 
 /** A load that failed is tried again the next time. */
-export function loadImageryCatalog(): Promise<ImageryCatalogEntry[]> {
+function loadImageryCatalog(): Promise<ImageryCatalogEntry[]> {
   state.loading ??= fetchCatalog().catch((error) => {
     state.loading = undefined;
     throw error;
@@ -100,7 +100,7 @@ export function filterImageryCatalog(): void {
 type Choice = { text: string; type: string; category: string; country: string };
 
 /** The recommended ones first. */
-export function findImagery(entries: ImageryCatalogEntry[], choice: Choice): ImageryCatalogEntry[] {
+function findImagery(entries: ImageryCatalogEntry[], choice: Choice): ImageryCatalogEntry[] {
   const rank = (entry: ImageryCatalogEntry): number => (entry.best ? 2 : 0) + (entry.default ? 1 : 0);
   const words = ({ name = '', description = '', id, country_code = '' }: ImageryCatalogEntry): string =>
     [name, description, id, country_code].join(' ').toLowerCase();
@@ -173,7 +173,7 @@ export function addImageryFromCatalog(position: number): void {
 }
 
 /** Or why it can't be one. */
-export function toSource({ id, name = id, type, template = '' }: ImageryCatalogEntry): CustomSource | string {
+function toSource({ id, name = id, type, template = '' }: ImageryCatalogEntry): CustomSource | string {
   const common = { id: newSourceId(), kind: 'wms', name, opacity: 70, visible: true } as const;
   const notice = insecureLinkNotice(template);
   if (type === 'tms') {

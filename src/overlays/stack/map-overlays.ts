@@ -46,7 +46,7 @@ function savedOpacity(key: string): { opacity?: number } {
 }
 
 /** What covers the whole map below, or stands up from it, stays out. */
-export const overlayableStyleLayers = ({ sources, layers }: StyleSpecification): LayerSpecification[] =>
+const overlayableStyleLayers = ({ sources, layers }: StyleSpecification): LayerSpecification[] =>
   layers.filter(
     (layer) =>
       layer.type !== 'background' &&

@@ -56,7 +56,7 @@ function heightOf(layer: PlainLayer): number {
 const ownSource = 'quarl-style-tweaks';
 
 /** Over a basemap that is drawn from the same tiles, they are its own: none loads twice. */
-export function styleTweakSource(map: MapView): string {
+function styleTweakSource(map: MapView): string {
   const [present] = listWorldSources();
   if (present) return present;
   const source: VectorSourceSpecification = {

@@ -24,7 +24,7 @@ function adminLevelsIn(filter: unknown): number[] {
   return JSON.stringify(filter).includes('"admin_level"') ? numbersIn(filter) : [];
 }
 
-export function boundaryLevelOf(filter: unknown): BorderLevel {
+function boundaryLevelOf(filter: unknown): BorderLevel {
   const levels = adminLevelsIn(filter);
   if (levels.length === 0) return 'county';
   const highest = Math.max(...levels);

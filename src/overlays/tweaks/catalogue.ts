@@ -456,11 +456,11 @@ const makeEntry = (key: StyleTweak): StyleTweakEntry => {
 };
 
 /** In the order of the list and the legend. */
-export const styleTweakCatalog: ReadonlyMap<string, StyleTweakEntry> = new Map(
+const styleTweakCatalog: ReadonlyMap<string, StyleTweakEntry> = new Map(
   styleTweakKeys.map((key) => [key, makeEntry(key)]),
 );
 
-export type StyleTweakGroup = { group: string; entries: StyleTweakEntry[] };
+type StyleTweakGroup = { group: string; entries: StyleTweakEntry[] };
 
 export const styleTweakGroups = (): StyleTweakGroup[] =>
   groupOrder.map((group) => ({

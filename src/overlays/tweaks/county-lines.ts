@@ -4,22 +4,21 @@ import type { LayerSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { fetchJsonWithTimeout } from '../../core/service-requests';
 import { currentMap } from '../../map/map-view';
 import { showToast } from '../../ui/toasts';
 import { borderLinePaint, byZoom, countyLabelPaint, regularFont } from './palette';
 import { isStyleTweakActive } from './tweak-choice';
 import { addTweakLayers } from './tweak-layers';
 
-const timeLimit = 60_000;
+const timeLimit = 60_000; // ms
 
 type Boundaries = { areas: FeatureCollection; lines: FeatureCollection };
 
 const state = moduleState(() => ({ boundaries: null as Promise<Boundaries> | null }));
 
 async function loadFile(path: string): Promise<FeatureCollection> {
-  const response = await fetch(path, { signal: AbortSignal.timeout(timeLimit) });
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  const data = await response.json();
+  const data = (await fetchJsonWithTimeout(path, timeLimit)) as FeatureCollection | null;
   if (!Array.isArray(data?.features)) throw new Error(`bad boundary data: ${path}`);
   return data;
 }
@@ -32,7 +31,7 @@ async function readBoundaries(): Promise<Boundaries> {
 }
 
 /** Kept once loaded; after a failure the next call tries again. */
-export function loadBoundaryLines(): Promise<Boundaries> {
+function loadBoundaryLines(): Promise<Boundaries> {
   state.boundaries ??= readBoundaries().catch((error) => {
     state.boundaries = null;
     throw error;

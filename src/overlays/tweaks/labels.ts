@@ -10,8 +10,7 @@ import { addTweakLayers } from './tweak-layers';
 
 const source = 'ql-labels-pmt';
 
-export const openLabelsArchive = (): Promise<string> =>
-  mountWholeArchive('/data/labels.pmtiles', 'quarl-labels.pmtiles');
+const openLabelsArchive = (): Promise<string> => mountWholeArchive('/data/labels.pmtiles', 'quarl-labels.pmtiles');
 
 const classIn = (...classes: string[]): ExpressionSpecification => ['in', ['get', 'cls'], ['literal', classes]];
 

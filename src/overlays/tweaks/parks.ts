@@ -9,7 +9,7 @@ import { addTweakLayers } from './tweak-layers';
 
 const source = 'ql-parks-pmt';
 
-export const openParksArchive = (): Promise<string> => mountWholeArchive(services.parkArchive, 'quarl-parks.pmtiles');
+const openParksArchive = (): Promise<string> => mountWholeArchive(services.parkArchive, 'quarl-parks.pmtiles');
 
 const isNational: ExpressionSpecification = ['in', ['get', 'cls'], ['literal', ['np', 'nm', 'nls', 'nra']]];
 const byOwner = <Value extends string | number>(national: Value, state: Value): ExpressionSpecification => [

@@ -25,7 +25,7 @@ function listLayers() {
 }
 
 /** The layer directly above all tweaks; none when they are on top. */
-export const styleTweakAnchorLayer = (): string | undefined =>
+const styleTweakAnchorLayer = (): string | undefined =>
   listLayers().find(({ id, type }) => !isOfTweaks(id) && (type === 'symbol' || isOwnDrawing(id)))?.id;
 
 /**

@@ -15,7 +15,7 @@ import { isStyleTweak, isStyleTweakActive } from './tweak-choice';
 import './tweak-list.css';
 
 /** Those whose points come from a file of the device don't need the network. */
-export const styleTweakTag = ({ key, tag }: StyleTweakEntry): 'online' | undefined =>
+const styleTweakTag = ({ key, tag }: StyleTweakEntry): 'online' | undefined =>
   hasPoiArchive() && isOverpassStyle(key) ? undefined : tag;
 
 const listMenuGroups = (): hooks.MenuGroup[] =>
