@@ -2,16 +2,15 @@
 import type { Feature } from 'geojson';
 import { readNumber } from '../../core/service-requests';
 import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-colors';
+import type { FeatureStyle } from '../service-features';
 
-/** What the overlays are drawn from. `radius` is that of points, in pixels. */
-export type FeedStyle = { fillColor: string; stroke: string; radius?: number };
 export type Properties = NonNullable<Feature['properties']>;
 
-const outlined = (color: string): FeedStyle => ({ fillColor: color, stroke: color });
+const outlined = (color: string): FeatureStyle => ({ fillColor: color, stroke: color });
 
-export const wildfireStyle = (): FeedStyle => ({ fillColor: '#f97316', stroke: '#ef4444' });
+export const wildfireStyle = (): FeatureStyle => ({ fillColor: '#f97316', stroke: '#ef4444' });
 
-export function fireDetectionStyle({ hours_old }: Properties): FeedStyle {
+export function fireDetectionStyle({ hours_old }: Properties): FeatureStyle {
   const age = readNumber(hours_old);
   const fillColor = age <= 6 ? '#dc2626' : age <= 24 ? '#f97316' : '#facc15';
   return { fillColor, stroke: '#450a0a', radius: 4 };
@@ -25,7 +24,7 @@ const magnitudeColors: [atLeast: number, color: string][] = [
   [Number.NEGATIVE_INFINITY, '#84cc16'],
 ];
 
-export function earthquakeStyle({ mag }: Properties): FeedStyle {
+export function earthquakeStyle({ mag }: Properties): FeatureStyle {
   const magnitude = readNumber(mag);
   const [, fillColor] = magnitudeColors.find(([atLeast]) => magnitude >= atLeast) ?? [0, '#94a3b8'];
   return { fillColor, stroke: '#ffffff', radius: Math.min(22, Math.max(4, magnitude * 3 || 0)) };
@@ -33,7 +32,7 @@ export function earthquakeStyle({ mag }: Properties): FeedStyle {
 
 export const dangerLevel = ({ danger_level }: Properties): number => readNumber(danger_level) || 0;
 
-export function avalancheStyle(zone: Properties): FeedStyle {
+export function avalancheStyle(zone: Properties): FeatureStyle {
   const level = dangerLevel(zone);
   const style = outlined(avalancheLevels[level - 1]?.[1] ?? '#64748b');
   // The highest danger is black, which a dark map would hide.
@@ -47,7 +46,7 @@ const landColors = new Map([
   ['hawaiian', '#15803d'],
 ]);
 
-export const reservationStyle = ({ kind }: Properties): FeedStyle => outlined(landColors.get(kind) ?? '#b45309');
+export const reservationStyle = ({ kind }: Properties): FeatureStyle => outlined(landColors.get(kind) ?? '#b45309');
 
 const [[, open], [, special], [, closed]] = huntUnitStatuses;
 const huntColors = new Map([
@@ -55,4 +54,4 @@ const huntColors = new Map([
   ['Special Regulations Apply', special],
 ]);
 
-export const huntUnitStyle = ({ Huntable }: Properties): FeedStyle => outlined(huntColors.get(Huntable) ?? closed);
+export const huntUnitStyle = ({ Huntable }: Properties): FeatureStyle => outlined(huntColors.get(Huntable) ?? closed);

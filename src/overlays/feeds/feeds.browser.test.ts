@@ -3,10 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getErrorLog } from '../../core/error-log';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { switchOverlay } from '../../map/overlays/overlay-switch';
+import { eventually } from '../../testing/eventually';
 import { initOverlayLayers } from '../overlay-layers';
 import { loadFireHotspots } from './fire-detections';
 import { feedLayer } from './load-feed';
-import { loadAvalancheForecast, loadEarthquakes, loadReservations } from './public-feeds';
+import { loadAvalancheForecast, loadEarthquakes, loadReservations, loadWildfirePerimeters } from './public-feeds';
 
 let requests: string[];
 let answers: Response[];
@@ -112,6 +113,28 @@ test('a load that ends after the overlay was switched off changes nothing, nor d
   expect(shown('avalanche')).toEqual([3]);
 });
 
+test('an overlay that is on gets its features once the service is back, without the damaged ones, and later new ones', async () => {
+  const point = (id: number, coordinates?: number[]) => ({
+    properties: { id },
+    geometry: { type: 'Point', coordinates },
+  });
+  const features = [null, point(1), point(2, [10, 40]), point(3, [10])];
+  answers = [new Response('<html>'), new Response('', { status: 503 }), Response.json({ features }), answer({ id: 4 })];
+  vi.spyOn(console, 'warn').mockReturnValue();
+  switchOverlay('wildfire', true);
+  await loadWildfirePerimeters();
+  expect(messages()).toBe('Could not load wildfire perimeters (offline?)');
+  await pass(60 * second);
+  expect([requests.length, messages()]).toEqual([2, undefined]); // told once
+  await pass(120 * second);
+  await eventually(() => expect(shown('wildfire')).toEqual([2]));
+  await pass(30 * 60 * second);
+  await eventually(() => expect(shown('wildfire')).toEqual([4]));
+  switchOverlay('wildfire', false);
+  await pass(60 * 60 * second);
+  expect(requests).toHaveLength(4);
+});
+
 test('a deployment without a file of boundaries asks for none', async () => {
   switchOverlay('reservations', true);
   await loadReservations();
@@ -141,6 +164,20 @@ test('fire detections follow the view, with a pause of 30 s', async () => {
   switchOverlay('fireHotspots', false);
   await pass(30 * second);
   moveMap(40, 40);
+  expect(requests).toHaveLength(3);
+});
+
+test('fire detections are loaded also for a view that came during a load, and where that failed', async () => {
+  switchOverlay('fireHotspots', true);
+  answers = [answer({}), new Response('<html>'), answer({ hours_old: 1 }, {})];
+  const load = loadFireHotspots(true);
+  moveMap(20, 40);
+  await load;
+  await pass(30 * second);
+  expect(requests[1]).toContain('geometry=19.500,39.500');
+  await eventually(() => expect(messages()).toBe('Could not load satellite fire detections (offline?)'));
+  await pass(30 * second);
+  await eventually(() => expect(featuresOf('fireHotspots')).toHaveLength(2));
   expect(requests).toHaveLength(3);
 });
 

@@ -7,11 +7,12 @@ import { wait } from '../../core/timing';
 import { currentMap, type MapView } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { showToast } from '../../ui/toasts';
+import { styleFeature } from '../service-features';
 import { fireDetectionStyle, type Properties } from './feed-styles';
-import { beginLoad, feedLayer, feedUrl, fetchFeatures, showFeatures, styleFeature, warn } from './load-feed';
+import { beginLoad, feedLayer, feedUrl, fetchFeatures, renewal, showFeatures, warn } from './load-feed';
 
 const key = 'fireHotspots';
-const pause = 30_000; // ms between two loads while the map moves
+const pause = 30_000; // ms between two loads
 const busyPause = 3000; // ms
 
 type Box = [west: number, south: number, east: number, north: number];
@@ -21,7 +22,10 @@ const state = moduleState(() => ({
   loads: 0,
   attemptEnded: Number.NEGATIVE_INFINITY,
   loadedBox: undefined as Box | undefined,
-  /** Looks again at a view that came during the pause. */
+  loadedAt: 0,
+  /** The last load failed, and the user was told. */
+  hasFailed: false,
+  /** When the view will need a load that it can't have yet. */
   nextLook: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
 
@@ -33,8 +37,9 @@ export async function loadFireHotspots(force: boolean): Promise<void> {
   clearTimeout(state.nextLook);
   const view = viewOf(map);
   if (!force) {
-    if (state.loads > 0 || isCovered(view)) return;
-    const rest = state.attemptEnded + pause - Date.now();
+    if (state.loads > 0) return; // whose end looks again
+    const due = Math.max(state.attemptEnded + pause, isCovered(view) ? state.loadedAt + renewal : 0);
+    const rest = due - Date.now();
     if (rest > 0) {
       state.nextLook = setTimeout(lookAgain, rest);
       return;
@@ -83,15 +88,17 @@ async function load(box: Box, force: boolean): Promise<void> {
         return styleFeature(detection, fireDetectionStyle(properties), describe(properties));
       }),
     );
-    state.loadedBox = box;
+    Object.assign(state, { loadedBox: box, loadedAt: Date.now(), hasFailed: false });
     if (force) tellCount(received);
   } catch (error) {
     if (!isWanted()) return;
     logUnlessBusy(error, 'fire-hotspots-load');
-    if (force) tellFailure(error);
+    if (force || !state.hasFailed) tellFailure(error);
+    state.hasFailed = true;
   } finally {
     state.loads--;
     state.attemptEnded = Date.now();
+    lookAgain();
   }
 }
 

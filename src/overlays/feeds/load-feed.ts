@@ -1,7 +1,10 @@
-/** Brings features from a service into their overlay. What was there stays until the new ones have arrived. */
-import type { Feature, FeatureCollection } from 'geojson';
+/**
+ * Brings features from a service into their overlay. What was there stays until the new ones have arrived. While the
+ * overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
+ */
+import type { Feature } from 'geojson';
 import { moduleState } from '../../core/module-state';
-import { fetchJsonWithTimeout } from '../../core/service-requests';
+import { fetchJsonWithTimeout, longerPause } from '../../core/service-requests';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
@@ -10,10 +13,13 @@ import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import '../feature-popup'; // a tap on a feature asks for it
 import { overlayTable } from '../overlay-table';
-import type { FeedStyle, Properties } from './feed-styles';
+import { type FeatureStyle, readFeatures, styleFeature } from '../service-features';
+import type { Properties } from './feed-styles';
 
 /** Perimeters of a whole country over a weak signal take their time. */
 const timeLimit = 60_000; // ms
+/** Nobody wants to read yesterday's fires, nor to pay for the same ones every minute. */
+export const renewal = 1_800_000; // ms
 
 const state = moduleState(() => ({
   /** When the features of each overlay arrived. */
@@ -39,18 +45,10 @@ export function beginLoad(key: string): () => boolean {
 }
 
 export async function fetchFeatures(url: string, complaint = 'bad response'): Promise<Feature[]> {
-  const answer = (await fetchJsonWithTimeout(url, timeLimit)) as Partial<FeatureCollection> | null;
-  if (!Array.isArray(answer?.features)) throw new Error(complaint);
-  return answer.features;
+  const features = readFeatures(await fetchJsonWithTimeout(url, timeLimit));
+  if (!features) throw new Error(complaint);
+  return features;
 }
-
-/** `popup` is what the user reads about a feature; without it, all that the service told. */
-export const styleFeature = (feature: Feature, style: FeedStyle, popup?: Properties): Feature => ({
-  ...feature,
-  properties: popup
-    ? { ...style, _popup: popup }
-    : { ...feature.properties, ...style, _popup: feature.properties ?? {} },
-});
 
 export function showFeatures(key: string, features: Feature[]): void {
   feedLayer(key)?.clearLayers().addData({ type: 'FeatureCollection', features });
@@ -60,18 +58,22 @@ export function showFeatures(key: string, features: Feature[]): void {
 export type Feed = {
   /** For how long the features are new enough, in ms. */
   reuse: number;
-  style(properties: Properties): FeedStyle;
+  style(properties: Properties): FeatureStyle;
   tell?(features: Feature[]): void;
   tellFailure(error: unknown): void;
   /** For the log, when the answer has no features. */
   complaint?: string;
 };
 
-export async function loadFeed(key: string, feed: Feed): Promise<void> {
+/** `pause` is the one after the failure before this load, of which the user knows. */
+export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void> {
   const url = feedUrl(key);
   const age = Date.now() - (state.loadedAt.get(key) ?? Number.NEGATIVE_INFINITY);
   if (!url || (feedLayer(key)?._geoJson?.features.length && age < feed.reuse)) return;
   const isWanted = beginLoad(key);
+  const loadAgain = (delay: number, failurePause = 0): void => {
+    setTimeout(() => isWanted() && void loadFeed(key, feed, failurePause), delay);
+  };
   try {
     const received = await fetchFeatures(url, feed.complaint);
     if (!isWanted()) return;
@@ -79,8 +81,11 @@ export async function loadFeed(key: string, feed: Feed): Promise<void> {
     showFeatures(key, features);
     state.loadedAt.set(key, Date.now());
     feed.tell?.(features);
+    if (feed.reuse < renewal) loadAgain(renewal);
   } catch (error) {
-    if (isWanted()) feed.tellFailure(error);
+    if (!isWanted()) return;
+    if (pause === 0) feed.tellFailure(error);
+    loadAgain(longerPause(pause), longerPause(pause));
   }
 }
 

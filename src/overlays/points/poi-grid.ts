@@ -1,5 +1,4 @@
 /** Finds the features near the view among tens of thousands: they are listed by cells of 0.2°. */
-import type { Feature, Geometry, Position } from 'geojson';
 import type { ArchiveBounds as Box } from '../../archives/archive-record';
 import { boundsIntersect } from '../../archives/elevation-archives';
 
@@ -9,36 +8,6 @@ export type PoiGrid<Found> = { cells: Map<number, Entry<Found>[]>; large: Entry<
 const cellSize = 0.2; // degrees
 /** What spans more is looked at for every view. */
 const mostCells = 32;
-
-/** How deep the positions of a geometry lie in its lists. */
-const depths: Partial<Record<Geometry['type'], number>> = {
-  Point: 0,
-  MultiPoint: 1,
-  LineString: 1,
-  Polygon: 2,
-  MultiLineString: 2,
-  MultiPolygon: 3,
-};
-
-/** Null for what is no sound geometry: the renderer would then show no feature of the source at all. */
-export function featureBounds({ geometry }: Partial<Feature>): Box | null {
-  const depth = geometry && Object.hasOwn(depths, geometry.type) ? depths[geometry.type] : undefined;
-  if (depth === undefined || !geometry || !('coordinates' in geometry)) return null;
-  const box = { minLat: Infinity, minLon: Infinity, maxLat: -Infinity, maxLon: -Infinity };
-  return extendBox(box, geometry.coordinates, depth) && box.minLon <= box.maxLon ? box : null;
-}
-
-function extendBox(box: Box, coordinates: unknown, depth: number): boolean {
-  if (!Array.isArray(coordinates)) return false;
-  if (depth > 0) return coordinates.every((part) => extendBox(box, part, depth - 1));
-  const [lng, lat] = coordinates as Position;
-  if (!Number.isFinite(lng) || !Number.isFinite(lat)) return false;
-  box.minLon = Math.min(box.minLon, lng);
-  box.maxLon = Math.max(box.maxLon, lng);
-  box.minLat = Math.min(box.minLat, lat);
-  box.maxLat = Math.max(box.maxLat, lat);
-  return true;
-}
 
 export const createPoiGrid = <Found>(): PoiGrid<Found> => ({ cells: new Map(), large: [] });
 

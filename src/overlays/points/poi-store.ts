@@ -3,6 +3,7 @@
  * the first feature with an id stays.
  */
 import { attempt, recordError } from '../../core/error-log';
+import { geometryBounds } from '../../core/geo/geometry-bounds';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { kvStore } from '../../core/storage/key-value-store';
@@ -10,7 +11,7 @@ import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { isOverpassStyle, type OverpassStyleKey, overpassStyleKeys, type PoiFeature } from './overpass-styles';
 import { listStyleRecords } from './poi-data';
-import { addToGrid, createPoiGrid, featureBounds, type PoiGrid } from './poi-grid';
+import { addToGrid, createPoiGrid, type PoiGrid } from './poi-grid';
 
 type OverpassStore = {
   /** The areas that were gathered, as texts: south, west, north and east. */
@@ -46,7 +47,7 @@ function mergeFeaturesByOid(store: OverpassStore, features: unknown): { added: n
   const counts = { added: 0, total: 0 };
   for (const feature of Array.isArray(features) ? (features as (PoiFeature | null)[]) : []) {
     const id = feature?.properties?._oid;
-    const box = feature && id ? featureBounds(feature) : null;
+    const box = id ? geometryBounds(feature.geometry) : null;
     if (!feature || !id || !box) continue;
     counts.total++;
     if (store.features.has(id)) continue;

@@ -1,5 +1,5 @@
 /** What the user's map sources are on the map: images of a map service, tiles, or the features of a WFS. */
-import type { Feature, FeatureCollection } from 'geojson';
+import type { Feature } from 'geojson';
 import { translateText } from '../../core/i18n/translation';
 import { httpError } from '../../core/service-requests';
 import {
@@ -10,6 +10,7 @@ import {
 } from '../../map/basemaps/layer-objects';
 import '../feature-popup'; // a tap on a feature asks for it
 import { readServiceReport } from '../service-failure';
+import { readFeatures, styleFeature } from '../service-features';
 import type { CustomSource } from './custom-source';
 
 type WmsSource = Extract<CustomSource, { kind: 'wms' }>;
@@ -47,17 +48,15 @@ export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSour
   });
   if (!response.ok) throw httpError(response, 'WFS');
   const color = wfsColors.get(wfsStyle) ?? usualColor;
-  const features = readFeatures(await response.text()).map((feature) => ({
-    ...feature,
-    properties: { ...feature.properties, stroke: color, fillColor: color, _popup: feature.properties ?? {} },
-  }));
+  const received = parseFeatures(await response.text());
+  const features = received.map((feature) => styleFeature(feature, { stroke: color, fillColor: color }));
   return createGeoJsonOverlay({ opacity: opacity / 100 }).addData({ type: 'FeatureCollection', features });
 }
 
-function readFeatures(answer: string): Feature[] {
+function parseFeatures(answer: string): Feature[] {
   try {
-    const { features } = JSON.parse(answer) as FeatureCollection;
-    if (Array.isArray(features)) return features.filter(Boolean);
+    const features = readFeatures(JSON.parse(answer));
+    if (features) return features;
   } catch {
     // no JSON
   }

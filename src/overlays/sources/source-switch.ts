@@ -1,5 +1,7 @@
 /** Puts the user's map sources on the map and takes them off. */
 import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isProviderBusy, isUnreachable, longerPause } from '../../core/service-requests';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { removeFromOverlayOrder, switchOverlay } from '../../map/overlays/overlay-switch';
@@ -10,6 +12,8 @@ import { failureReason, warnIfOverlayStaysBlank } from '../service-failure';
 import type { CustomSource } from './custom-source';
 import { customSourceLayer, loadWfsSource } from './source-layers';
 import { addSource, changeSource, customSources, deleteSource, findSource } from './source-store';
+
+const state = moduleState(() => ({ retries: new Map<string, ReturnType<typeof setTimeout>>() }));
 
 const overlayKey = (id: string): string => `custom:${id}`;
 
@@ -23,11 +27,13 @@ export async function toggleCustomSource(id: string, isOn: boolean): Promise<voi
   warnIfOverlayStaysBlank(overlayKey(id));
 }
 
-async function showSource(id: string): Promise<void> {
+/** `pause` is the one after the failure before this attempt, of which the user knows. */
+async function showSource(id: string, pause = 0): Promise<void> {
+  clearTimeout(state.retries.get(id));
   const source = findSource(id);
   const key = overlayKey(id);
-  if (!source || isOverlayOnMap(key)) return;
-  const layer = source.kind === 'wfs' ? await loadFeatures(source) : customSourceLayer(source);
+  if (!source?.visible || isOverlayOnMap(key)) return;
+  const layer = source.kind === 'wfs' ? await loadFeatures(source, pause) : customSourceLayer(source);
   // Loading took its time: the source may be off or gone by now, or another load was faster.
   const current = findSource(id);
   if (!layer || !current?.visible || isOverlayOnMap(key)) return;
@@ -42,14 +48,22 @@ async function showSource(id: string): Promise<void> {
   switchOverlay(key, true);
 }
 
-async function loadFeatures(source: Extract<CustomSource, { kind: 'wfs' }>) {
+async function loadFeatures(source: Extract<CustomSource, { kind: 'wfs' }>, pause: number) {
   showToast(translateText('Loading WFS features…'));
   try {
     return await loadWfsSource(source);
   } catch (error) {
+    if (!findSource(source.id)?.visible) return;
     const message = translateText('WFS error: {message}', { message: failureReason(error) });
-    if (findSource(source.id)?.visible) showToast(message, { type: 'warn' });
+    if (pause === 0) showToast(message, { type: 'warn' });
+    // What is wrong with the source itself doesn't pass.
+    if (isUnreachable(error) || isProviderBusy(error)) retryLater(source.id, longerPause(pause));
   }
+}
+
+function retryLater(id: string, pause: number): void {
+  clearTimeout(state.retries.get(id));
+  state.retries.set(id, setTimeout(showSource, pause, id, pause));
 }
 
 /** The next time its layer is made anew, and features are asked for again. */

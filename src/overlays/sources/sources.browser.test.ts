@@ -158,6 +158,17 @@ test.each([
   expect(customSources()).toMatchObject([{ visible: true }]);
 });
 
+test('the features of a WFS appear by themselves once its server can be reached', async () => {
+  store(wfs);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answers = [new Response('', { status: 503 }), features('Mill Road')];
+  await toggleCustomSource('f', true);
+  expect([message(), isOverlayOnMap('custom:f')]).toEqual(['WFS error: WFS 503', false]);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await eventually(() => expect(isOverlayOnMap('custom:f')).toBe(true));
+});
+
 test('imagery is found in the catalogue, the best first, and added once', async () => {
   const list = [
     { id: 'b', type: 'tms', country_code: 'de', template: 'https://b.example/{zoom}/{x}/{-y}' },
