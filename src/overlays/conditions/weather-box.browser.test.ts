@@ -71,3 +71,19 @@ test('the answer for a place that the map has left is not shown', async () => {
   await first;
   expect(text('wxTemperature')).toBe('70°F');
 });
+
+test('a tap while the service was to be left alone counts, wherever the map moves meanwhile', async () => {
+  answerRequests(() => undefined);
+  await refreshWeatherBox(true);
+  const answers: ((value: unknown) => void)[] = [];
+  const asked = answerRequests(() => new Promise((resolve) => answers.push(resolve)));
+  const tap = refreshWeather();
+  currentMap()?.jumpTo({ center: [20, 50] });
+  await refreshWeatherBox(false);
+  answers[0](weather(10));
+  await tap;
+  expect(text('wxTemperature')).toBe('10°F');
+  expect(asked[1].searchParams.get('latitude')).toBe('50.000');
+  answers[1](weather(70));
+  await expect.poll(() => text('wxTemperature')).toBe('70°F');
+});

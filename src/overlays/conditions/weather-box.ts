@@ -40,14 +40,15 @@ const isFresh = (): boolean => Date.now() - state.readAt < freshness;
 /** `force` asks also where the weather is known, or a service was busy a moment ago. */
 export async function refreshWeatherBox(force: boolean): Promise<void> {
   const centre = currentMap()?.getCenter().wrap() ?? gps.ownPosition?.getLatLng();
-  if (!centre || !isOnline()) return;
+  if (!centre || !isOnline() || (!force && Date.now() < state.quietUntil)) return;
   const refresh = ++state.refreshes;
   const place = `${centre.lat.toFixed(2)},${centre.lng.toFixed(2)}`;
-  if (!force && ((place === state.place && isFresh()) || Date.now() < state.quietUntil)) return;
+  if (!force && place === state.place && isFresh()) return;
   try {
     const reading = await fetchCurrentWeather(centre.lat, centre.lng);
     if (refresh !== state.refreshes) return;
     Object.assign(state, { reading, place, readAt: Date.now(), backOff: 0, quietUntil: 0, hasFailed: false });
+    void refreshWeatherBox(false); // the map may have moved while the service was to be left alone
   } catch {
     if (refresh !== state.refreshes) return; // `fetchCurrentWeather` has told the console why
     state.backOff = longerPause(state.backOff);
@@ -79,9 +80,11 @@ export function startWeatherBox(): void {
   setInterval(() => {
     if (!document.hidden) void refreshWeatherBox(true);
   }, freshness);
-  document.addEventListener('visibilitychange', () => {
+  const catchUp = () => {
     if (!document.hidden && !isFresh()) void refreshWeatherBox(true);
-  });
+  };
+  document.addEventListener('visibilitychange', catchUp);
+  window.addEventListener('online', catchUp);
   currentMap()?.on('moveend', () => {
     clearTimeout(state.moveTimer);
     state.moveTimer = setTimeout(refreshWeatherBox, pauseAfterMove, false);

@@ -89,3 +89,16 @@ test('a busy service is left alone as long as it asks, else longer each time', a
     expect(fetched).toHaveBeenCalledTimes(index + 2);
   }
 });
+
+test('a map that shows no wind for want of a service says so, and gets it by itself', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const message = () => document.getElementById('qStatusBanner')?.textContent;
+  const fetched = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response('', { status: 429 }));
+  toggleWindPlot(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(message()).toBe('Could not load wind data');
+  fetched.mockImplementation(async () => Response.json(wind(10)));
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await expect.poll(speeds).toEqual([10]);
+});

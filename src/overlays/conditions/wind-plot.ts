@@ -1,4 +1,7 @@
-/** The wind of the moment, spread over the view. It is asked for again after each move, and keeps the last reading. */
+/**
+ * The wind of the moment, spread over the view. It is asked for again after each move, and from time to time. The last
+ * reading stays until another comes.
+ */
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
@@ -22,6 +25,8 @@ const sourceId = 'quarl-wind-plot';
 const sampleCount = 64;
 const timeLimit = 12_000; // ms
 const pauseAfterMove = 900;
+const pauseAfterFailure = 60_000;
+const renewal = 900_000; // the service has new values as often
 const toastTime = 4000;
 const imageScale = 2;
 
@@ -32,7 +37,10 @@ const state = moduleState(() => ({
   isAskedAgain: false,
   windBackoffMs: 0,
   windBackoffUntil: 0,
-  moveTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** The user knows that the service fails. */
+  isFailureTold: false,
+  /** Asks the next time. */
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
 
 /** Without an argument it changes over. */
@@ -40,6 +48,7 @@ export function toggleWindPlot(isOn = !settings.windPlot): void {
   settings.windPlot = isOn;
   if (!overlayLayers.has(key)) {
     const start = (): void => {
+      state.isFailureTold = false;
       drawWindPlot();
       void refreshWindPlot();
     };
@@ -105,7 +114,19 @@ function registerWindIcons(map: MapView, { features }: WindPoints): void {
 /** One request at a time: what is asked for meanwhile follows it. */
 export async function refreshWindPlot(): Promise<void> {
   const map = currentMap();
-  if (!map || !isOverlayOnMap(key) || Date.now() < state.windBackoffUntil) return;
+  clearTimeout(state.timer);
+  state.timer = undefined;
+  if (!map || !isOverlayOnMap(key)) return;
+  const rest = state.windBackoffUntil - Date.now();
+  if (rest > 0) {
+    tellIfBlank();
+    askLater(rest);
+    return;
+  }
+  if (!isOnline()) {
+    showToast(translateText('Wind needs a connection — showing the last reading'), toastTime);
+    return;
+  }
   if (state.isAsking) {
     state.isAskedAgain = true;
     return;
@@ -117,6 +138,7 @@ export async function refreshWindPlot(): Promise<void> {
     await askForWind(url);
   } catch (error) {
     reportFailure(error);
+    askLater(pauseAfterFailure);
   }
   state.isAsking = false;
   if (!state.isAskedAgain) return;
@@ -128,11 +150,13 @@ async function askForWind(url: string): Promise<void> {
   const response = await fetch(url, { signal: AbortSignal.timeout(timeLimit) });
   if (response.status === 429) {
     backOff(Number(response.headers.get('Retry-After')) * 1000);
+    tellIfBlank();
     return;
   }
   if (!response.ok) throw httpError(response);
-  state.windBackoffMs = 0;
   const points = windPointsFromJson(await response.json());
+  Object.assign(state, { windBackoffMs: 0, isFailureTold: false });
+  askLater(renewal);
   if (!isOverlayOnMap(key)) return;
   state.lastWindPoints = points;
   drawWindPlot();
@@ -143,18 +167,37 @@ async function askForWind(url: string): Promise<void> {
 function backOff(asked: number): void {
   state.windBackoffMs = asked > 0 ? asked : longerPause(state.windBackoffMs);
   state.windBackoffUntil = Date.now() + state.windBackoffMs;
+  askLater(state.windBackoffMs);
 }
 
 function reportFailure(error: unknown): void {
-  if ((error as Error).name === 'TimeoutError') return; // the next move asks again
+  if ((error as Error).name === 'TimeoutError') {
+    tellIfBlank();
+    return;
+  }
   logUnlessBusy(error, 'wind-plot', 'error');
-  if (isOnline()) showToast(translateText('Could not load wind data'), { type: 'warn', duration: toastTime });
-  else showToast(translateText('Wind needs a connection — showing the last reading'), toastTime);
+  tellFailure();
 }
 
-export function scheduleWindRefresh(): void {
-  clearTimeout(state.moveTimer);
-  state.moveTimer = setTimeout(refreshWindPlot, pauseAfterMove);
+/** A busy or slow service is no matter while there is a reading. A map without any would look calm. */
+function tellIfBlank(): void {
+  if (!state.lastWindPoints) tellFailure();
+}
+
+function tellFailure(): void {
+  if (state.isFailureTold || !isOverlayOnMap(key)) return;
+  state.isFailureTold = true;
+  showToast(translateText('Could not load wind data'), { type: 'warn', duration: toastTime });
+}
+
+/** Unless a move makes it sooner. */
+function askLater(pause: number): void {
+  state.timer ??= setTimeout(refreshWindPlot, pause);
+}
+
+function scheduleWindRefresh(): void {
+  clearTimeout(state.timer);
+  state.timer = setTimeout(refreshWindPlot, pauseAfterMove);
 }
 
 transientLayers.add(drawWindPlot);
