@@ -5,7 +5,7 @@ import { settings } from '../src/core/settings/settings';
 import { currentMap, type MapView } from '../src/map/map-view';
 import { overpassStyles } from '../src/overlays/points/overpass-styles';
 import { addPoiFeatures } from '../src/overlays/points/poi-store';
-import { poiFeaturesForView, refreshOverpassSources } from '../src/overlays/points/poi-view';
+import { featuresNear, refreshOverpassSources } from '../src/overlays/points/poi-view';
 import { applyStyleTweaks } from '../src/overlays/tweaks/apply-tweaks';
 
 const source = 'ql-op-peaks';
@@ -20,7 +20,7 @@ async function waitForPoints(map: MapView): Promise<void> {
 
 function pointsInView(map: MapView): FeatureCollection {
   const view = map.getBounds();
-  const features = poiFeaturesForView('peaks').features.filter(({ geometry }) => {
+  const features = featuresNear('peaks').filter(({ geometry }) => {
     const [lon, lat] = (geometry as Point).coordinates;
     return lon > view.getWest() && lon < view.getEast() && lat > view.getSouth() && lat < view.getNorth();
   });

@@ -15,13 +15,7 @@ import { addTweakLayers, removeTweakLayers } from '../tweaks/tweak-layers';
 import { gatherPoiRegion, isViewGathered } from './gather';
 import { isOverpassStyle, type OverpassStyleKey, overpassStyles } from './overpass-styles';
 import { loadOverpassStores } from './poi-store';
-import {
-  featuresNear,
-  overpassSource,
-  poiFeaturesForView,
-  refreshOverpassSources,
-  showOverpassStyles,
-} from './poi-view';
+import { featuresNear, overpassSource, refreshOverpassSources, showOverpassStyles } from './poi-view';
 
 const archiveSource = 'ql-pois-pmt';
 const attribution = '© OpenStreetMap contributors';
@@ -68,7 +62,7 @@ function addStoreLayers(style: OverpassStyleKey): void {
   const map = currentMap();
   const source = overpassSource(style);
   if (!map?.getSource(source)) {
-    map?.addSource(source, { type: 'geojson', data: poiFeaturesForView(style), attribution });
+    map?.addSource(source, { type: 'geojson', data: { type: 'FeatureCollection', features: [] }, attribution });
   }
   addTweakLayers(style, overpassStyles[style].layers(source));
 }

@@ -1,5 +1,4 @@
 /** Shows the stored points near the view in the sources of their styles. */
-import type { FeatureCollection } from 'geojson';
 import type { GeoJSONSource } from 'maplibre-gl';
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { boundsContain } from '../../archives/elevation-archives';
@@ -16,10 +15,10 @@ const minZoom = 6;
 /** Of the view's width and height, on each side: a short move then still finds its points. */
 const padding = 0.6;
 
-const state = moduleState(() => ({
-  /** The area whose points each source has. */
-  covered: new Map<OverpassStyleKey, ArchiveBounds | null>(),
-}));
+/** What a source was given: the stored points of an area; of none when the map shows too much. */
+type Shown = { source: GeoJSONSource; area: ArchiveBounds | null; storeSize: number };
+
+const state = moduleState(() => ({ shown: new Map<OverpassStyleKey, Shown>() }));
 
 export const overpassSource = (style: OverpassStyleKey): string => `ql-op-${style}`;
 
@@ -52,30 +51,34 @@ export function featuresNear(style: OverpassStyleKey): PoiFeature[] {
 
 const isNear = (): boolean => (currentMap()?.getZoom() ?? 0) >= minZoom;
 
-export const poiFeaturesForView = (style: OverpassStyleKey): FeatureCollection => ({
-  type: 'FeatureCollection',
-  features: isNear() ? featuresNear(style) : [],
-});
-
 export function refreshOverpassSource(style: OverpassStyleKey): void {
-  state.covered.set(style, isNear() ? paddedViewBounds() : null);
-  currentMap()?.getSource<GeoJSONSource>(overpassSource(style))?.setData(poiFeaturesForView(style));
+  const source = currentMap()?.getSource<GeoJSONSource>(overpassSource(style));
+  if (!source) return;
+  const area = isNear() ? paddedViewBounds() : null;
+  state.shown.set(style, { source, area, storeSize: getOverpassStore(style).features.size });
+  source.setData({ type: 'FeatureCollection', features: isNear() ? featuresNear(style) : [] });
+}
+
+/** The renderer would lay out all names anew: it is given points only when others are to be seen. */
+function needsRefresh(style: OverpassStyleKey): boolean {
+  const shown = state.shown.get(style);
+  if (!shown || shown.source !== currentMap()?.getSource(overpassSource(style))) return true;
+  if (!isNear()) return shown.area !== null;
+  const view = getViewBounds();
+  const isCovered = shown.area && view && boundsContain(shown.area, view);
+  return !isCovered || shown.storeSize !== getOverpassStore(style).features.size;
 }
 
 export const activeOverpassStyles = (): OverpassStyleKey[] => activeStyleTweaks().filter(isOverpassStyle);
 
-/** To be called when the map has moved. A short move needs no other points: the renderer would lay out all names anew. */
+/** To be called when the map has moved. */
 export function refreshOverpassSources(): void {
-  const view = getViewBounds();
-  for (const style of activeOverpassStyles()) {
-    const covered = state.covered.get(style);
-    if (!isNear() || !view || !covered || !boundsContain(covered, view)) refreshOverpassSource(style);
-  }
+  activeOverpassStyles().filter(needsRefresh).forEach(refreshOverpassSource);
 }
 
-/** Fills the sources of styles that have just come onto the map. */
+/** Fills the sources of styles that have come onto the map. */
 export async function showOverpassStyles(styles: readonly string[]): Promise<void> {
   const shown = activeOverpassStyles().filter((style) => styles.includes(style));
   await attempt('load-points', () => loadOverpassStores(shown));
-  for (const style of shown) refreshOverpassSource(style);
+  refreshOverpassSources();
 }

@@ -24,7 +24,7 @@ import {
   saveOverpassStores,
   scheduleOverpassSave,
 } from './poi-store';
-import { poiFeaturesForView, refreshOverpassSources, showOverpassStyles } from './poi-view';
+import { refreshOverpassSources, showOverpassStyles } from './poi-view';
 
 const peak = (id: number, lon = 8, lat = 46.5): PoiFeature =>
   overpassStyles.peaks.toFeatures([{ type: 'node', id, lat, lon, tags: { natural: 'peak', name: `Piz ${id}` } }])[0];
@@ -83,7 +83,7 @@ test('the source holds the points near the view, also across the date line', asy
     boxes: [],
     features: [peak(1), peak(2, 9.5), peak(3, -179.9), peak(4, 179.9)],
   });
-  map.addSource('ql-op-peaks', { type: 'geojson', data: poiFeaturesForView('peaks') });
+  map.addSource('ql-op-peaks', { type: 'geojson', data: { type: 'FeatureCollection', features: [] } });
   await showOverpassStyles(['peaks', 'caves', 'water']);
   const shown = async () =>
     ((await map.getSource<GeoJSONSource>('ql-op-peaks')?.getData()) as FeatureCollection | undefined)?.features.length;
@@ -96,6 +96,11 @@ test('the source holds the points near the view, also across the date line', asy
   expect(await shown()).toBe(2);
   map.jumpTo({ zoom: 5 });
   expect(await shown()).toBe(0);
+  const setData = vi.spyOn(map.getSource('ql-op-peaks') as GeoJSONSource, 'setData');
+  map.jumpTo({ zoom: 4 });
+  map.jumpTo({ center: [8, 46.5], zoom: 10 });
+  await showOverpassStyles(['peaks']); // as after each change of another style
+  expect(setData).toHaveBeenCalledOnce();
 });
 
 test('a style that is on is drawn from its points, and once the archive is there, from that', async () => {
