@@ -84,9 +84,13 @@ async function storeChanges(): Promise<void> {
   const changes = [...state.changes];
   if (changes.length === 0) return;
   try {
-    state.stored = (await saveMakingRoom(() =>
-      kvStore.updateItem<unknown>(storeKey, (stored) => applyChanges(changes, readStored(stored))),
-    )) as GearItem[];
+    state.stored = await saveMakingRoom(() =>
+      kvStore.runStep(async (step) => {
+        const items = applyChanges(changes, readStored(await step.get(storeKey)));
+        await step.put(storeKey, items);
+        return items;
+      }, 'lasting'),
+    );
     state.changes.splice(0, changes.length);
     clearUnsaved('gear');
     channel.postMessage('changed');

@@ -90,7 +90,7 @@ test('a list that could not be read is neither shown as empty nor erased by the 
 
 test('what could not be stored stays on the screen, is told, and is stored with the next change', async () => {
   await open([item('A'), item('B')]);
-  const save = vi.spyOn(kvStore, 'updateItem').mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
+  const save = vi.spyOn(kvStore, 'runStep').mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
   find('.gear-check input').click();
   await expect.poll(unsavedMessages).toHaveLength(1);
   expect(find('.gear-check input').checked).toBe(true);
@@ -98,6 +98,18 @@ test('what could not be stored stays on the screen, is told, and is stored with 
   save.mockRestore();
   await changeGear((items) => items.slice(0, 1));
   expect([await packed(), unsavedMessages()]).toEqual([['A'], []]);
+});
+
+test('a change waits for the disk, so that a killed browser has it', async () => {
+  await open([]);
+  const begin = vi.spyOn(IDBDatabase.prototype, 'transaction');
+  const fields = readGearFields({ name: 'Tent' });
+  if (fields) await addGear([fields]);
+  const writes = begin.mock.results
+    .map(({ value }) => value as IDBTransaction)
+    .filter(({ mode }) => mode !== 'readonly');
+  expect(writes.map(({ durability }) => durability)).toEqual(['strict']);
+  expect(await stored()).toMatchObject([{ name: 'Tent' }]);
 });
 
 test('a thousand items that are imported at once get ids of their own', async () => {
