@@ -7,6 +7,7 @@ import type { AssignmentPrintContext } from '../../objects/store/item-hooks';
 import type { MapObject } from '../../objects/store/map-object';
 import { choosePrintScale, objectBounds, type PrintBounds } from '../../objects/store/print-support';
 import { showToast, showToastWhile } from '../../ui/toasts';
+import { drawCredits, mapCredits } from './map-credits';
 import { type MapGaps, renderMapImage } from './map-image';
 import { drawInsideMap, placeMapImage } from './map-sheet';
 import { buildImagesPdf, type PdfPage } from './pdf';
@@ -28,6 +29,7 @@ const points = (length: number): number => (length * dpi) / 72;
 const paper = { width: 8.5, height: 11 }; // inches
 const mapSize = { width: 7.5, height: 5.4 }; // inches
 const area = { x: inches(0.5), y: inches(0.9), w: inches(mapSize.width), h: inches(mapSize.height) };
+const scaleBarLength = inches(2.5);
 const valueColumn = inches(1.9);
 const firstRow = { belowMap: area.y + area.h + points(46), onNextPage: inches(1.1) };
 const bottom = inches(paper.height - 0.5);
@@ -102,11 +104,14 @@ async function renderAssignmentSheet(
 ): Promise<{ pages: PdfPage[]; gaps: MapGaps }> {
   const geometry = assignmentGeometry(item);
   const details = assignmentSummaryRows(item, periodName, clues);
-  await loadSheetFont([...details.flat(), ...shownNames()]);
+  const credits = mapCredits();
+  await loadSheetFont([...details.flat(), credits, ...shownNames()]);
   const image = await renderMapImage(geometry, area.w, area.h);
   const pen = createPage(inches(paper.width), inches(paper.height));
   const sheet = placeMapImage(pen, image, geometry, area);
   drawMap(sheet, item);
+  const besideScaleBar = { top: area.y + area.h, width: area.w - scaleBarLength - points(30), height: points(33) };
+  drawCredits(sheet, credits, besideScaleBar);
 
   const [usual, dense] = lineLengths.map((length) => paginate(wrapDetails(pen, details, length), table));
   const pagesOfRows = dense.length < usual.length ? dense : usual;
@@ -142,7 +147,7 @@ function drawMap(sheet: Sheet, item: MapObject): void {
   Object.assign(pen, { strokeStyle: ink, lineWidth: dpi / 100 });
   pen.strokeRect(area.x, area.y, area.w, area.h);
   if (ticks) drawEdgeTicks(sheet, grid, 0);
-  drawScaleBar(sheet, area.x, area.y + area.h + points(16), inches(2.5));
+  drawScaleBar(sheet, area.x, area.y + area.h + points(16), scaleBarLength);
 }
 
 function drawOutline(sheet: Sheet, { type, color, latlngs }: MapObject): void {

@@ -2,6 +2,7 @@
 
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
+import { drawCredits, mapCredits } from './map-credits';
 import { type MapGaps, type MapImage, renderMapImage } from './map-image';
 import { type PrintSettings, paperSizes, scaleDenominator } from './print-settings';
 import { createPage, releaseRaster } from './raster';
@@ -32,7 +33,8 @@ export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSett
     throw new Error(translateText('Scale is out of range for this area — pick a smaller scale.'));
   }
   const { paperW, paperH, dpi, mapW_px: w, mapH_px: h } = geometry;
-  await loadSheetFont([choices.title, choices.preparedBy, ...shownNames()]);
+  const credits = mapCredits();
+  await loadSheetFont([choices.title, choices.preparedBy, credits, ...shownNames()]);
   const image = await renderMapImage(geometry, w, h);
   const pen = createPage(Math.round(paperW * dpi), Math.round(paperH * dpi));
   const margin = Math.round(sheetMargin * dpi);
@@ -45,6 +47,7 @@ export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSett
   drawNeatline(sheet, 0, 0.45);
   drawNeatline(sheet, neatlineGap, 0.2);
   if (choices.ticks) drawEdgeTicks(sheet, choices.grid);
+  drawCredits(sheet, credits, { top: margin + h + mm(sheet, neatlineGap), width: w, height: margin });
   drawTitleBlock(sheet, choices);
   return { page: pen.canvas, blank: image.blank, warning: image.warning };
 }

@@ -52,16 +52,23 @@ function makeButton(): HTMLButtonElement {
 
 const showAlert = pageAction<[message: string, options: { title: string; link?: string }]>('qAlert');
 
+/** Credits can be markup with a link. */
+export function readCredits(markup: string): { text: string; link?: string } {
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  return { text: body.textContent.trim(), link: body.querySelector<HTMLAnchorElement>('a[href^="https:"]')?.href };
+}
+
+/** Where their service can't be reached, some basemaps show the world map that comes with the app. */
+export const worldMapCredits = (): string =>
+  currentBaseKey().startsWith('vector:vt-') ? 'Natural Earth · GeoNames (CC BY 4.0)' : '';
+
 /** Whole: the button has room for one name only. */
 async function showCredits(): Promise<void> {
-  // Some credits hold a link, and the dialog shows text.
-  const credits = new DOMParser().parseFromString(baseAttributionText(), 'text/html');
-  const link = credits.querySelector<HTMLAnchorElement>('a[href^="https:"]')?.href;
-  const text = credits.body.textContent.trim();
+  const { text, link } = readCredits(baseAttributionText());
   if (!text) return;
-  // Where their service can't be reached, these maps show the world map that comes with the app.
-  const worldMap = currentBaseKey().startsWith('vector:vt-') ? '\n\nNatural Earth · GeoNames (CC BY 4.0)' : '';
-  await showAlert([text, link].filter(Boolean).join('\n') + worldMap, { title: translateText('Map data'), link });
+  const ownCredits = [text, link].filter(Boolean).join('\n');
+  const message = [ownCredits, worldMapCredits()].filter(Boolean).join('\n\n');
+  await showAlert(message, { title: translateText('Map data'), link });
 }
 
 /** A style that loads reports many changes in a row. */

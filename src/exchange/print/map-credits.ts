@@ -1,0 +1,47 @@
+/** Who made the map on a sheet: its basemap, its overlays and what else is drawn on it. Paper carries this with it. */
+import type { StyleSpecification } from 'maplibre-gl';
+import { baseAttributionText } from '../../map/basemaps/layer-catalogue';
+import { currentMap } from '../../map/map-view';
+import { activeOverlays } from '../../map/overlays/active-overlays';
+import { readCredits, worldMapCredits } from '../../map/readouts/attribution';
+import { pt, type Sheet, sheetFont, write } from './sheet-drawing';
+import { wrapCell } from './sheet-table';
+
+const style = { size: 5, color: '#444', align: 'right' } as const;
+const lineHeight = 6; // points
+
+export function mapCredits(): string {
+  const { text, link } = readCredits(baseAttributionText());
+  const others = [
+    worldMapCredits(),
+    ...activeOverlays().map(([, { options }]) => options.attribution),
+    ...sourceCredits(currentMap()?.getStyle()),
+  ].map((markup) => readCredits(markup ?? '').text);
+  const credits = [text, link ?? ''];
+  for (const name of others.flatMap((other) => other.split(' · '))) {
+    const isNamed = credits.some((credit) => credit.toLowerCase().includes(name.toLowerCase()));
+    if (!isNamed) credits.push(name);
+  }
+  return credits.filter(Boolean).join(' · ');
+}
+
+const sourceCredits = (shown: StyleSpecification | undefined): (string | undefined)[] =>
+  Object.values(shown?.sources ?? {}).map((source) => ('attribution' in source ? source.attribution : undefined));
+
+/** At the right end of what is below the map, in a place of this size. */
+export function drawCredits(
+  sheet: Sheet,
+  credits: string,
+  place: { top: number; width: number; height: number },
+): void {
+  const { pen, area, geometry } = sheet;
+  const { top, width, height } = place;
+  pen.font = sheetFont(style.size, geometry.dpi);
+  const lines = wrapCell(pen, credits, credits.length, width);
+  const last = Math.floor(height / pt(sheet, lineHeight)) - 1;
+  // What is too much for the place is cut off at the end of the last line.
+  const shown = [...lines.slice(0, last), lines.slice(last).join(' ')];
+  for (const [index, line] of shown.entries()) {
+    write(sheet, line, area.x + area.w, top + pt(sheet, (index + 1) * lineHeight), { ...style, room: width });
+  }
+}
