@@ -1099,6 +1099,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Not enough storage",
   "Not now",
   "Not on this device",
+  "Not printed, as no line or area is drawn: {names}.",
   "⚠ Not saved",
   "Not set",
   "Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.",

@@ -18,7 +18,7 @@ const search = {
     objects: [
       assignment('Alpha', corners),
       assignment('Bravo', corners, 'Search both banks of the creek.\n'.repeat(30)),
-      assignment('Undrawn', []),
+      { ...assignment('Undrawn', []), latlng: corners[0] },
     ],
     folders: [],
     opperiods: [{ id: 'p1', name: 'Day 1 / North', visible: true }],
@@ -48,7 +48,7 @@ test('a search period is printed without a network: a sheet for each team, and a
   await page.locator('#btnObjects').click();
 
   // Long instructions take a page more.
-  const note = page.locator('#qStatusBanner', { hasText: 'the basemap printed blank' }).waitFor();
+  const note = page.locator('#qStatusBanner', { hasText: /Undrawn\..*the basemap printed blank/ }).waitFor();
   const sheets = await printPeriod(page, 'Assignment packet');
   expect(sheets).toMatchObject({ name: expect.stringMatching(/^period_Day_1_North_[\d-]+\.pdf$/), pages: 3 });
   await note;

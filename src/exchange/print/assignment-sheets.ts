@@ -58,11 +58,16 @@ export async function printAssignments(items: MapObject[], context: AssignmentPr
     return false;
   }
   const message = translatePlural('Printing assignment…', 'Printing {n} assignments…', drawn.length);
-  const isSaved = await runPrintJob(() => showToastWhile(message, () => exportAssignments(drawn, context)));
+  const undrawn = items.filter((item) => !drawn.includes(item));
+  const isSaved = await runPrintJob(() => showToastWhile(message, () => exportAssignments(drawn, undrawn, context)));
   return isSaved ?? false;
 }
 
-async function exportAssignments(items: MapObject[], context: AssignmentPrintContext): Promise<boolean> {
+async function exportAssignments(
+  items: MapObject[],
+  undrawn: MapObject[],
+  context: AssignmentPrintContext,
+): Promise<boolean> {
   const pages: PdfPage[] = [];
   const gaps: MapGaps[] = [];
   for (const item of items) {
@@ -80,7 +85,8 @@ async function exportAssignments(items: MapObject[], context: AssignmentPrintCon
     { pages: items.length },
   );
   showToast(message, 3500);
-  tellOfGaps(gaps);
+  const names = undrawn.map(({ name }) => name).join(', ');
+  tellOfGaps(gaps, names && translateText('Not printed, as no line or area is drawn: {names}.', { names }));
   return true;
 }
 

@@ -39,11 +39,12 @@ export async function saveSheet(pdf: Blob, fileName: string, dialogTitle: string
   return method !== 'cancelled';
 }
 
-/** Tells what is missing on the maps that were printed. */
-export function tellOfGaps(maps: readonly MapGaps[]): void {
+/** Tells what is missing on the maps that were printed, and what else the job has left out. */
+export function tellOfGaps(maps: readonly MapGaps[], leftOut?: string): void {
   const blankNote = translateText(
     'Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.',
   );
-  const note = maps.some(({ blank }) => blank) ? blankNote : maps.find(({ warning }) => warning)?.warning;
-  if (note) showToast(note, { type: 'warn', duration: 7000 });
+  const mapNote = maps.some(({ blank }) => blank) ? blankNote : maps.find(({ warning }) => warning)?.warning;
+  const notes = [leftOut, mapNote].filter(Boolean);
+  if (notes.length > 0) showToast(notes.join(' '), { type: 'warn', duration: 7000 * notes.length });
 }
