@@ -30,7 +30,7 @@ test('GeoJSON brings back what the tools make, in its folder, place and shape; a
   const records: NewMapObject[] = [
     { type: 'marker', latlng, name: 'Camp', desc: 'a & b', color: '#123456', pinIcon: 'tent', iconSize: 1.5, photo },
     { type: 'clue', latlng, name: 'Glove', clue: { foundBy: 'Ann' } },
-    { type: 'line', latlngs, name: 'Way', thickness: 5 },
+    { type: 'line', latlngs, name: 'Way', thickness: 5, visible: false },
     { type: 'track', latlngs, name: 'Walk', startedAt: 1.7e12, endedAt: 1.8e12 },
     { type: 'bearing', latlng, latlngs: latlngs.slice(0, 2), name: 'Sight' },
     { type: 'polygon', latlngs, name: 'Field' },
@@ -59,7 +59,7 @@ test('GeoJSON brings back what the tools make, in its folder, place and shape; a
   expect(opPeriods()).toEqual([period]);
   for (const [index, item] of mapObjects().entries()) {
     const { type, name, desc = '', color, sar, clue, startedAt, endedAt, b1, b2, outer, customRadii } = before[index];
-    const { pinIcon, iconSize } = before[index];
+    const { visible, pinIcon, iconSize } = before[index];
     const details = {
       type,
       name,
@@ -73,6 +73,7 @@ test('GeoJSON brings back what the tools make, in its folder, place and shape; a
       b2,
       outer,
       customRadii,
+      visible,
       pinIcon,
       iconSize,
       photo: before[index].photo,

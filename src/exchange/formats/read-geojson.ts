@@ -76,7 +76,7 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
   const properties = isRecord(feature.properties) ? feature.properties : {};
   const shape = readShape(reading, feature.geometry, properties);
   if (!shape) return undefined;
-  const { color, stroke, fill, 'marker-color': markerColor, sar, clue, pinIcon, iconSize, photo } = properties;
+  const { color, stroke, fill, 'marker-color': markerColor, sar, clue, visible, pinIcon, iconSize, photo } = properties;
   const { customRadii, b1, b2, outer, inner, 'stroke-width': thickness, 'fill-opacity': fillOpacity } = properties;
   const record = {
     ...shape,
@@ -85,6 +85,7 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
     color: readColor(firstText(color, stroke, markerColor, fill)) ?? shape.color,
     sar,
     clue,
+    visible,
     photo,
     ...(shape.latlngs ? { thickness, fillOpacity } : { pinIcon, iconSize }),
     ...(shape.type === 'range' && { customRadii, thickness }),

@@ -68,7 +68,7 @@ function drawItem(item: MapObject): Drawing | null {
 export function objectToGeoJsonFeature(item: MapObject): Feature | null {
   const drawing = drawItem(item);
   if (!drawing) return null;
-  const { name, desc, color, type, sar, clue, pinIcon, iconSize, thickness, startedAt, endedAt } = item;
+  const { name, desc, color, type, sar, clue, visible, pinIcon, iconSize, thickness, startedAt, endedAt } = item;
   const properties = {
     name,
     desc,
@@ -84,6 +84,7 @@ export function objectToGeoJsonFeature(item: MapObject): Feature | null {
     'stroke-opacity': 1,
     ...drawing.properties,
     // No other program knows these: the app's own backups would lose them.
+    visible: visible === false ? false : null,
     pinIcon,
     iconSize,
     photo: hasPhoto(item) ? item.photo : null,
