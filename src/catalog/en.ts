@@ -1002,6 +1002,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   { key: "ui.n_objects_2", text: { one: "{n} object.", other: "{n} objects." } },
   { one: "{n} object of this map could not be read and is missing", other: "{n} objects of this map could not be read and are missing" },
   { one: "{n} offline map", other: "{n} offline maps" },
+  { one: "{n} offline map was saved already", other: "{n} offline maps were saved already" },
   { one: "{n} point", other: "{n} points" },
   { one: "{n} stroke has not been saved.", other: "{n} strokes have not been saved." },
   { one: "{n} stroke — not saved yet · drag a point to reshape · Done to keep", other: "{n} strokes — not saved yet · drag a point to reshape · Done to keep" },

@@ -1,5 +1,5 @@
 /** Opens a map package, or any zip file of map files. */
-import { loadOfflineArchives } from '../../archives/archive-list';
+import { getArchiveFile, listArchives, loadOfflineArchives } from '../../archives/archive-list';
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../../offline/downloads/archive-import';
@@ -72,36 +72,64 @@ export async function importMapPackage(file: Blob): Promise<void> {
     const text = translateText('Copying the offline maps of the package. This can take minutes.');
     showToast(text, { type: 'warn', duration: 600_000 });
   }
-  const copied = (await readEach(archives, 'package-archive-import', importArchive)).filter(Boolean);
-  if (copied.length > 0) await loadOfflineArchives();
+  const outcomes = await readEach(archives, 'package-archive-import', importArchive);
+  const [copied, known] = ['copied', 'known'].map((outcome) => outcomes.filter((each) => each === outcome).length);
+  if (copied > 0) await loadOfflineArchives();
 
-  tellImported(maps.at(-1), read.length, copied.length, unread);
+  tellImported({ map: maps.at(-1), items: read.length, copied, known, unread });
   if (maps.length === 0) return;
   await renderSavedMapsList();
   await loadSavedMap(maps[maps.length - 1].id);
 }
 
-/** False when the user would rather not. */
-async function importArchive(item: PackageItem): Promise<boolean> {
+async function importArchive(item: PackageItem): Promise<'copied' | 'known' | 'refused'> {
   const fileName = fileNameOf(item);
   const file = new File([await item.readFile()], fileName);
   if (item.kind === 'mbtiles') {
-    if (!(await hasRoomToConvert(file.size, fileName))) return false;
+    if (!(await hasRoomToConvert(file.size, fileName))) return 'refused';
     await importMbtilesFile(file);
-  } else await importPmtilesFile(file, undefined, { name: fileName.replace(/\.pmtiles$/i, '').replaceAll('_', ' ') });
-  return true;
+    return 'copied';
+  }
+  if (await isSaved(file)) return 'known';
+  await importPmtilesFile(file, undefined, { name: fileName.replace(/\.pmtiles$/i, '').replaceAll('_', ' ') });
+  return 'copied';
 }
 
-function tellImported(map: SavedMapInfo | undefined, items: number, archives: number, unread: number): void {
+/** Map files begin with the places and lengths of their tiles. Two that agree there, at the end and in size are the same. */
+const comparedBytes = 64 * 1024;
+
+async function isSaved(file: Blob): Promise<boolean> {
+  for (const { id, size } of await listArchives()) {
+    if (size !== file.size) continue;
+    const saved = await getArchiveFile(id).catch(() => null); // where it can't be read, another copy is welcome
+    if (saved?.file.size === file.size && (await haveSameEnds(saved.file, file))) return true;
+  }
+  return false;
+}
+
+async function haveSameEnds(...files: [Blob, Blob]): Promise<boolean> {
+  const [one, other] = await Promise.all(
+    files.map(async (file) => {
+      const ends = new Blob([file.slice(0, comparedBytes), file.slice(-comparedBytes)]);
+      return new Uint8Array(await ends.arrayBuffer());
+    }),
+  );
+  return one.every((byte, index) => byte === other[index]);
+}
+
+type Imported = { map?: SavedMapInfo; items: number; copied: number; known: number; unread: number };
+
+function tellImported({ map, items, copied, known, unread }: Imported): void {
   const imported = [
     map && translatePlural('map "{name}" ({n} item)', 'map "{name}" ({n} items)', map.objectCount, { name: map.name }),
     items > 0 && translatePlural('{n} item', '{n} items', items),
-    archives > 0 && translatePlural('{n} offline map', '{n} offline maps', archives),
+    copied > 0 && translatePlural('{n} offline map', '{n} offline maps', copied),
   ].filter(Boolean);
-  const text =
-    imported.length > 0
-      ? translateText('Imported {list}', { list: imported.join(' · ') })
-      : translateText('Imported nothing usable');
+  const sentences = [
+    imported.length > 0 && translateText('Imported {list}', { list: imported.join(' · ') }),
+    known > 0 && translatePlural('{n} offline map was saved already', '{n} offline maps were saved already', known),
+  ].filter(Boolean);
+  const text = sentences.join('. ') || translateText('Imported nothing usable');
   const missing = translatePlural(
     '{n} file of the package could not be read completely.',
     '{n} files of the package could not be read completely.',

@@ -1,5 +1,6 @@
-import { BlobReader, BlobWriter, TextReader, ZipReader, ZipWriter } from '@zip.js/zip.js';
+import { BlobReader, BlobWriter, ZipReader, ZipWriter } from '@zip.js/zip.js';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { listArchives } from '../../archives/archive-list';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { removeObjects } from '../../objects/store/deletion';
 import { addMapObjects } from '../../objects/store/local-changes';
@@ -18,9 +19,9 @@ import { packageEntryKind } from './package-zip';
 const latlng = { lat: 47, lng: 11 };
 const message = () => document.getElementById('qStatusBanner')?.textContent;
 
-async function zipOf(files: Record<string, string>): Promise<Blob> {
+async function zipOf(files: Record<string, string | Blob>): Promise<Blob> {
   const zip = new ZipWriter(new BlobWriter(), { useWebWorkers: false });
-  for (const [path, text] of Object.entries(files)) await zip.add(path, new TextReader(text));
+  for (const [path, content] of Object.entries(files)) await zip.add(path, new BlobReader(new Blob([content])));
   return zip.close();
 }
 
@@ -76,6 +77,20 @@ test('offline maps that are elsewhere or too large for a package are left out, w
     return Object.defineProperty(await getFile.call(this), 'size', { value: 500 * 1024 * 1024 });
   });
   expect(await send()).toBe('Map package ready · 0 items · 1 offline map · 1 too large to include');
+});
+
+test('an offline map that is there already is not added again, but one that differs is', async () => {
+  const world = await (await fetch('/data/world.pmtiles')).blob();
+  const ending = (letter: string) => new Blob([world.slice(0, -1), letter]);
+  const open = async (map: Blob) => {
+    await importMapPackage(await zipOf({ 'tiles/World.pmtiles': map }));
+    return message();
+  };
+  const before = (await listArchives()).length;
+  expect(await open(ending('x'))).toBe('Imported 1 offline map');
+  expect(await open(ending('x'))).toBe('1 offline map was saved already');
+  expect(await open(ending('y'))).toBe('Imported 1 offline map');
+  expect(await listArchives()).toHaveLength(before + 2);
 });
 
 test('other zip files are read as what they hold, and what can’t be read is told', async () => {
