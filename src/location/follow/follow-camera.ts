@@ -53,7 +53,7 @@ const isWanted = (): boolean =>
   gps.gpsMode !== 'off' && gps.ownPosition !== null && (gps.isFollowing || targetBearing() !== null);
 
 /** Under a finger that drags or draws, and under a marker that is being placed, the map stays. */
-const isMapHeld = (): boolean => pressed.pointers.size > 0 || isMovingMarker();
+export const isMapHeld = (): boolean => pressed.pointers.size > 0 || isMovingMarker();
 
 export function wakeCamera(): void {
   if (camera.frame !== null || !currentMap() || !isWanted()) return;
@@ -73,7 +73,7 @@ export function stopCamera(): void {
 }
 
 /** Marks the moves whose end isn't where the position is by then. */
-const towardsPosition = { leadsToPosition: true };
+export const towardsPosition = { leadsToPosition: true };
 export const leadsToPosition = (event: object): boolean => 'leadsToPosition' in event;
 
 /** Glides to the position in one movement, from whose end the camera goes on. */

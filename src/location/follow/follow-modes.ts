@@ -11,6 +11,7 @@ import { currentMap, type MapView } from '../../map/map-view';
 import type { PositionFix } from '../position/fixes';
 import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
 import { easeWhenFree, isPositionCentred, leadsToPosition, notePress, stopCamera, wakeCamera } from './follow-camera';
+import { keepMiddleInSight } from './middle-in-sight';
 
 export type FollowMode = 'off' | 'free' | 'follow' | 'heading-up' | 'hard-lock';
 
@@ -54,6 +55,7 @@ export function watchMap(): void {
   map.on('moveend', noticeMove);
   map.getCanvasContainer().addEventListener('pointerdown', notePress, true);
   for (const type of ['pointerup', 'pointercancel'] as const) window.addEventListener(type, notePress, true);
+  keepMiddleInSight(map);
 }
 
 function noticeMove(event: MapLibreEvent<Event | undefined>): void {

@@ -11,7 +11,8 @@ import { gps } from '../position/gps-state';
 import { receiveFix } from '../position/own-position';
 import { turnGpsOff } from '../position/position-watch';
 import * as feature from './feature';
-import { followMode } from './follow-modes';
+import { endFollowing, followMode } from './follow-modes';
+import { keepMiddleInSight } from './middle-in-sight';
 
 let map: MapView;
 let button: HTMLElement;
@@ -101,6 +102,33 @@ test('the map follows, until the app or the keys move it elsewhere; waking, meas
     await expectCentred();
     expect(followMode()).toBe('follow');
   }
+});
+
+test('many bars leave the position and the crosshair in sight, and a free map where it is', async () => {
+  const bars = Object.assign(document.createElement('div'), { id: 'mapBars', innerHTML: '<p hidden>Recording</p>' });
+  const crosshair = Object.assign(document.createElement('div'), { id: 'mapCrosshair' });
+  document.body.append(bars, crosshair);
+  bars.style.cssText = 'position:fixed;top:80px;height:0';
+  keepMiddleInSight(map);
+  const showBars = (isShown: boolean) => {
+    (bars.firstElementChild as HTMLElement).hidden = !isShown;
+    bars.style.height = isShown ? '120px' : '0';
+  };
+  const positionY = () => Math.round(map.project(gps.ownPosition?.getLatLng() ?? [0, 0]).y);
+  await startFollowing();
+  showBars(true);
+  await eventually(() => expect([positionY(), crosshair.style.bottom]).toEqual([48, '104px']));
+  walkTo(46.502, 8.002);
+  await eventually(() => expect(positionY()).toBe(48));
+  expect(followMode()).toBe('follow');
+  expect(map.getCenter().lat).toBeCloseTo(46.502, 5); // which is what the coordinates tell
+
+  endFollowing();
+  showBars(false);
+  await eventually(() => expect(crosshair.style.bottom).toBe('0px'));
+  expect([positionY(), Math.round(map.project(map.getCenter()).y)]).toEqual([48, 100]);
+  bars.remove();
+  crosshair.remove();
 });
 
 test('a press while the map flies elsewhere brings it back and goes on following', async () => {

@@ -45,7 +45,10 @@ export function isInFreeView(point: PointInput): boolean {
 export function centreInFreeView(point: PointInput, options: { zoom?: number; animate?: boolean } = {}): void {
   const { top, bottom, left, right } = coveredEdges();
   const { lat, lng } = toLatLng(point);
-  currentMap()?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, (top - bottom) / 2] });
+  const map = currentMap();
+  const bars = map?.getPadding().bottom ?? 0; // the offset counts from the middle above them
+  const y = (top - Math.max(bottom, bars) + bars) / 2;
+  map?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, y] });
 }
 
 /** Eases the point there, and again when the panel grows or the keyboard comes, until the user moves the map. */

@@ -1,5 +1,12 @@
 /** Gives the renderer's map the operations that the app calls: latitude first, and layers that are objects. */
-import type { AddLayerObject, FitBoundsOptions, FlyToOptions, LngLatLike, Map as RendererMap } from 'maplibre-gl';
+import type {
+  AddLayerObject,
+  FitBoundsOptions,
+  FlyToOptions,
+  LngLatLike,
+  PaddingOptions,
+  Map as RendererMap,
+} from 'maplibre-gl';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { PointInput } from '../../core/geo/lat-lng';
@@ -25,6 +32,11 @@ const isStyleLayer = (layer: AddLayerObject | LayerFacade): layer is AddLayerObj
 const isOnMap = (layer: LayerFacade | null | undefined): boolean => Boolean(layer?._onMap || layer?._visible);
 
 const cameraOperations = (map: RendererMap, view: MapView): Partial<MapView> => {
+  /** A panel covers the bars that the map keeps its middle above. */
+  const beyondOwnPadding = (padding: PaddingOptions): PaddingOptions => {
+    const { bottom = 0 } = map.getPadding();
+    return { ...padding, bottom: Math.max(0, (padding.bottom ?? 0) - bottom) };
+  };
   const native = { panTo: map.panTo, flyTo: map.flyTo, fitBounds: map.fitBounds, getBounds: map.getBounds };
   return {
     setView(centre, zoom, options) {
@@ -52,7 +64,8 @@ const cameraOperations = (map: RendererMap, view: MapView): Partial<MapView> => 
       return makeBounds(bounds.getSouth(), bounds.getWest(), bounds.getNorth(), bounds.getEast());
     },
     fitBounds(bounds, options?: FitBoundsOptions) {
-      native.fitBounds.call(map, boundsToArray(bounds), options);
+      const padding = typeof options?.padding === 'object' && beyondOwnPadding(options.padding);
+      native.fitBounds.call(map, boundsToArray(bounds), { ...options, ...(padding && { padding }) });
       return view;
     },
     setZoom(zoom) {
