@@ -9,22 +9,22 @@ import { choosePrintScale, objectBounds, type PrintBounds } from '../../objects/
 import { showToast, showToastWhile } from '../../ui/toasts';
 import { drawCredits, mapCredits } from './map-credits';
 import { type MapGaps, renderMapImage } from './map-image';
-import { drawInsideMap, placeMapImage } from './map-sheet';
+import { drawInsideMap, placeMapImage } from './map-on-page';
 import { buildImagesPdf, type PdfPage } from './pdf';
 import { runPrintJob, saveSheet, sheetFileName, tellOfGaps } from './print-job';
 import { printSettings } from './print-settings';
 import { createPage, encodePage } from './raster';
 import { ink, loadSheetFont, mm, place, pt, type Sheet, sheetFont, trace, write } from './sheet-drawing';
 import { drawScaleBar } from './sheet-furniture';
-import { measureSheet, type SheetGeometry } from './sheet-geometry';
+import { measureSheet, pointsToPixels, type SheetGeometry } from './sheet-geometry';
 import { drawEdgeTicks, drawGrid } from './sheet-grid';
-import { drawSheetItems, shownNames } from './sheet-items';
+import { colorOf, drawSheetItems, shownNames } from './sheet-items';
 import { paginate, rowHeight, type TableLayout, type TableRow, wrapCell } from './sheet-table';
 
 const dpi = 200;
 /** In pixels, as all that follows. */
 const inches = (length: number): number => Math.round(length * dpi);
-const points = (length: number): number => (length * dpi) / 72;
+const points = (length: number): number => pointsToPixels(length, dpi);
 
 const paper = { width: 8.5, height: 11 }; // inches
 const mapSize = { width: 7.5, height: 5.4 }; // inches
@@ -48,7 +48,6 @@ const labelStyle = { size: 8.5, isBold: true, color: '#555' };
 const valueStyle = { size: 9.5 };
 
 const jpegQuality = 0.9;
-const usualColor = '#f97316';
 
 /** True when the user has got the sheets. */
 export async function printAssignments(items: MapObject[], context: AssignmentPrintContext): Promise<boolean> {
@@ -156,18 +155,18 @@ function drawMap(sheet: Sheet, item: MapObject): void {
   drawScaleBar(sheet, area.x, area.y + area.h + points(16), scaleBarLength);
 }
 
-function drawOutline(sheet: Sheet, { type, color, latlngs }: MapObject): void {
+function drawOutline(sheet: Sheet, item: MapObject): void {
   const { pen } = sheet;
-  const corners = (latlngs ?? []).filter(({ lat, lng }) => Number.isFinite(lat) && Number.isFinite(lng));
+  const corners = (item.latlngs ?? []).filter(({ lat, lng }) => Number.isFinite(lat) && Number.isFinite(lng));
   trace(
     pen,
     corners.map((corner) => place(sheet, corner)),
-    type === 'assignment-area',
+    item.type === 'assignment-area',
   );
   pen.lineJoin = 'round';
   for (const [strokeStyle, width] of [
     ['#000', 1.2],
-    [color || usualColor, 0.7],
+    [colorOf(item), 0.7],
   ] as const) {
     Object.assign(pen, { strokeStyle, lineWidth: mm(sheet, width) });
     pen.stroke();

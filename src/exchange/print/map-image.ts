@@ -27,7 +27,7 @@ export type MapImage = MapGaps & {
   project: Project;
 };
 
-export type RenderTile = { x: number; y: number; w: number; h: number };
+type RenderTile = { x: number; y: number; w: number; h: number };
 
 const largestSide = { usual: 4096, least: 1024, withoutContext: 2048 };
 /** Names that begin beside a piece reach into it, so that they aren't cut off where pieces meet. */
@@ -36,7 +36,7 @@ const pieceMargin = 128;
 const state = moduleState(() => ({ largestSide: 0 }));
 
 /** The sides of the largest picture that this device can draw at once, in pixels. */
-export function maxRenderSize(): number {
+function maxRenderSize(): number {
   state.largestSide ||= measureLargestSide();
   return state.largestSide;
 }
@@ -51,7 +51,7 @@ function measureLargestSide(): number {
 }
 
 /** Pieces that cover a picture, row by row. Their even sides put each one's middle on a whole pixel. */
-export function tilePlan(width: number, height: number, largest: number): RenderTile[] {
+function tilePlan(width: number, height: number, largest: number): RenderTile[] {
   const [columns, rows] = [width, height].map((side) => Math.max(1, Math.ceil(side / largest)));
   const makeEven = (side: number): number => 2 * Math.ceil(side / 2);
   const [w, h] = [makeEven(Math.ceil(width / columns)), makeEven(Math.ceil(height / rows))];

@@ -3,9 +3,10 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { drawCredits, mapCredits } from './map-credits';
-import { type MapGaps, type MapImage, renderMapImage } from './map-image';
+import { type MapGaps, renderMapImage } from './map-image';
+import { drawInsideMap, placeMapImage } from './map-on-page';
 import { type PrintSettings, paperSizes, scaleDenominator } from './print-settings';
-import { createPage, releaseRaster } from './raster';
+import { createPage } from './raster';
 import { loadSheetFont, mm, neatlineGap, type Sheet } from './sheet-drawing';
 import { drawTitleBlock } from './sheet-furniture';
 import { effectiveDpi, measureSheet, type SheetGeometry, sheetMargin, titleBlockHeight } from './sheet-geometry';
@@ -26,9 +27,10 @@ export function sheetGeometry(choices: PrintSettings, view: { center: LatLng; zo
   return measureSheet(layout, scaleDenominator(choices) ?? { viewZoom: view.zoom });
 }
 
-export type MapSheet = MapGaps & { page: HTMLCanvasElement };
-
-export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSettings): Promise<MapSheet> {
+export async function renderMapSheet(
+  geometry: SheetGeometry,
+  choices: PrintSettings,
+): Promise<MapGaps & { page: HTMLCanvasElement }> {
   if (geometry.zoom > zoomLimits.most || geometry.zoom < zoomLimits.least) {
     throw new Error(translateText('Scale is out of range for this area — pick a smaller scale.'));
   }
@@ -50,35 +52,6 @@ export async function renderMapSheet(geometry: SheetGeometry, choices: PrintSett
   drawCredits(sheet, credits, { top: margin + h + mm(sheet, neatlineGap), width: w, height: margin });
   drawTitleBlock(sheet, choices);
   return { page: pen.canvas, blank: image.blank, warning: image.warning };
-}
-
-/** The picture in its place on the page, and what draws over it needs. */
-export function placeMapImage(
-  pen: CanvasRenderingContext2D,
-  { img, project }: MapImage,
-  geometry: SheetGeometry,
-  area: Sheet['area'],
-): Sheet {
-  pen.drawImage(img, area.x, area.y);
-  releaseRaster(img);
-  return {
-    pen,
-    geometry,
-    area,
-    project: (lng, lat) => {
-      const [x, y] = project(lng, lat);
-      return [x + area.x, y + area.y];
-    },
-  };
-}
-
-export function drawInsideMap({ pen, area: { x, y, w, h } }: Sheet, draw: () => void): void {
-  pen.save();
-  pen.beginPath();
-  pen.rect(x, y, w, h);
-  pen.clip();
-  draw();
-  pen.restore();
 }
 
 /** Sizes are millimetres. */

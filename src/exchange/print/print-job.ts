@@ -1,4 +1,4 @@
-/** One sheet or packet is printed at a time: each takes most of the memory that a phone has. */
+/** What all prints share: one runs at a time, since each takes most of the memory that a phone has, and its PDF is saved. */
 
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';

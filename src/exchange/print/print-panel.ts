@@ -67,7 +67,7 @@ function currentGeometry(): SheetGeometry | undefined {
   return sheetGeometry(printSettings(), { center: { lat, lng }, zoom: map.getZoom() });
 }
 
-export function refreshPrintPreview(): void {
+function refreshPrintPreview(): void {
   const geometry = isPanelOpen(panelId) && currentGeometry();
   if (!geometry) return;
   drawSheetOutline(geometry);

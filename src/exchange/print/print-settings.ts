@@ -2,7 +2,7 @@
 import { moduleState } from '../../core/module-state';
 import type { GridKind } from './sheet-grid';
 
-export type PaperKey = keyof typeof paperSizes;
+type PaperKey = keyof typeof paperSizes;
 
 export type PrintSettings = {
   paper: PaperKey;

@@ -7,7 +7,7 @@ import { findObject } from '../../objects/store/object-store';
 import { isWebTemplate, printTileAddress } from './print-tiles';
 import { isDrawnAsSymbol } from './sheet-items';
 
-/** Tools that are in use, and the shade that red light needs. */
+/** What tools draw while they are in use. */
 const screenOnly = /^(print-cover|gl-area-select|gldraft|marker-preview)/;
 
 /** Sheets of this resolution show lines and names in the size of the screen; at others they keep that size on paper. */

@@ -85,13 +85,13 @@ export function drawScaleBar(sheet: Sheet, x: number, y: number, wanted: number)
 }
 
 /** The angle from true to grid north, in degrees. */
-export function gridConvergence({ center: { lat, lng } }: Pick<SheetGeometry, 'center'>): number {
+function gridConvergence({ center: { lat, lng } }: Pick<SheetGeometry, 'center'>): number {
   const offMiddle = wrapLongitude(lng - centralMeridian(getUtmZone(lat, lng)));
   return offMiddle * Math.sin((lat * Math.PI) / 180);
 }
 
 /** True north with its tip at the given place; grid and magnetic north turned by their angles, which stand below. */
-export function drawNorthArrow(sheet: Sheet, x: number, y: number, size: number, hasDeclination: boolean): void {
+function drawNorthArrow(sheet: Sheet, x: number, y: number, size: number, hasDeclination: boolean): void {
   const { pen, geometry } = sheet;
   const { lat, lng } = geometry.center;
   const convergence = gridConvergence(geometry);

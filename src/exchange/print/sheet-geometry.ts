@@ -1,7 +1,7 @@
 /** Ties a printed sheet to the ground: paper, scale and resolution give the extent of its map and the pixels of its picture. */
 import { equatorRadius } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
-import type { PrintBounds } from '../../objects/store/print-support';
+import { metresPerInch, type PrintBounds } from '../../objects/store/print-support';
 import { tileCentre } from './mercator';
 
 export type SheetGeometry = {
@@ -29,7 +29,6 @@ export type SheetGeometry = {
 export const sheetMargin = 0.3;
 export const titleBlockHeight = 0.95;
 
-export const metresPerInch = 0.0254;
 const equator = 2 * Math.PI * equatorRadius;
 const pixelBudget = { fine: 120_000_000, coarse: 36_000_000 };
 const lowestDpi = 72;

@@ -1,16 +1,16 @@
 /** Map items on a sheet: with symbols and names in sizes for paper, and the legend. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { makeCircleRing, rangeRingRadii } from '../../objects/ring-geometry';
+import { areaColor } from '../../objects/store/item-colors';
 import type { MapObject } from '../../objects/store/map-object';
 import { mapObjects } from '../../objects/store/object-store';
 import { ink, mm, place, pt, type Sheet, sheetFont, trace, write } from './sheet-drawing';
 
-const usualColor = '#f97316';
 const areaKinds = new Set(['polygon', 'buffer', 'assignment-area']);
 
 export const shownItems = (): MapObject[] => mapObjects().filter(({ visible, hidden }) => visible !== false && !hidden);
 
-const colorOf = ({ color }: MapObject): string => color || usualColor;
+export const colorOf = ({ color }: MapObject): string => color || areaColor;
 
 export const isDrawnAsSymbol = ({ type, latlng }: MapObject): boolean =>
   ['marker', 'clue'].includes(type) && Boolean(latlng);

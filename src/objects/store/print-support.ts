@@ -10,7 +10,7 @@ import { periodOf } from './search-periods';
 export type PrintBounds = { south: number; west: number; north: number; east: number };
 
 const standardPrintScales = [5000, 10_000, 12_000, 24_000, 25_000, 50_000, 62_500, 100_000, 250_000];
-const metresPerInch = 0.0254;
+export const metresPerInch = 0.0254;
 
 /** Of the item's line or outline; null when it has none. */
 export function objectBounds({ latlngs }: MapObject): PrintBounds | null {
