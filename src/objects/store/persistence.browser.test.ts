@@ -62,10 +62,10 @@ afterEach(async () => {
 });
 
 /** Another page changes the last part, and stores it as this one would. */
-async function renameElsewhere(before: string, after: string): Promise<void> {
+async function changeElsewhere(before: string, after: string): Promise<void> {
   const head = (await kvStore.getItem<{ parts: string[] }>('quarlith_v3')) ?? { parts: [] };
   const text = await kvStore.getItem<string>(head.parts.at(-1) ?? '');
-  await kvStore.setItem('quarlith_v3:theirs', text?.replace(`"${before}"`, `"${after}"`));
+  await kvStore.setItem('quarlith_v3:theirs', text?.replace(before, after));
   await kvStore.setItem('quarlith_v3', {
     ...head,
     revision: 'theirs',
@@ -185,7 +185,7 @@ test('a page reads only what another one has changed, and nothing while it is hi
   flushObjectsSave();
   await persistMapItems();
   const last = mapObjects()[249];
-  await renameElsewhere('Item 249', 'theirs');
+  await changeElsewhere('"Item 249"', '"theirs"');
 
   const page = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   followOtherPages();
@@ -299,6 +299,17 @@ test.each(['all is gone', 'another page has begun anew'])(
     expect(names()).toEqual(how === 'all is gone' ? ['a', 'c', 'e'] : ['d', 'a', 'c', 'e']);
   },
 );
+
+test('an item that another page has deleted and brought back stays, also where only the deletion is known yet', async () => {
+  await loadMapItems();
+  const [a] = addMapObjects(['a', 'b'].map((name, index) => ({ name, ...at(index) })));
+  await persistMapItems();
+  itemTombstones.bury(a.id, a.updatedAt + 1);
+  await changeElsewhere(`"updatedAt":${a.updatedAt}`, `"updatedAt":${a.updatedAt + 2}`);
+  addMapObject({ name: 'c', ...at(9) });
+  await startAgain();
+  expect(names()).toEqual(['a', 'b', 'c']);
+});
 
 test('a database that begins anew with an older copy gets the newer items back from the open page', async () => {
   await loadMapItems();

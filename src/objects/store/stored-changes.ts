@@ -69,7 +69,9 @@ export function takeStoredItems(known: ItemLists, stored: ItemLists): unknown[] 
   }
   // A deletion counts from the moment it is noted, also when the store doesn't have it yet.
   const isThere = ({ id, updatedAt }: MapObject): boolean => !itemTombstones.blocks(id, updatedAt);
-  const merged = mergeLists(known.objects, [...own].filter(isThere), stored.objects.filter(isThere), isSameItem);
+  // An older copy that was deleted counts nowhere: the item can be back in the store, brought back by another page.
+  const lists = [known.objects, [...own], stored.objects].map((list) => list.filter(isThere));
+  const merged = mergeLists(lists[0], lists[1], lists[2], isSameItem);
   replaceObjects(merged.filter((item) => own.has(item)));
   const damaged: unknown[] = [];
   replaceObjects(merged.flatMap((item) => (own.has(item) ? item : addStored(item, damaged))));
