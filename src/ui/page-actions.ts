@@ -123,11 +123,31 @@ export async function runPageAction(name: string, ...args: unknown[]): Promise<u
   }
 }
 
-async function pressPageAction(name: string, args: unknown[]): Promise<void> {
+const noticeableWait = 200; // milliseconds
+
+/** Marks what was pressed while the action's feature loads: in a sheet that has closed, the button that opens it. */
+export function markWhileLoading(control: Element, action: string): void {
+  const load = laterActions.get(action);
+  if (!load) return;
+  let marked: Element | null = null;
+  const timer = setTimeout(() => {
+    const closedSheet = control.closest('.ct-sheet:not(.open)');
+    marked = closedSheet ? document.querySelector(`[aria-controls="${closedSheet.id}"]`) : control;
+    marked?.setAttribute('aria-busy', 'true');
+  }, noticeableWait);
+  const end = (): void => {
+    clearTimeout(timer);
+    marked?.removeAttribute('aria-busy');
+  };
+  load().then(end, end);
+}
+
+async function pressPageAction(control: Element, name: string, args: unknown[]): Promise<void> {
   const press = JSON.stringify([name, args]);
   if (laterActions.has(name)) {
     if (state.awaited.has(press)) return;
     state.awaited.add(press);
+    markWhileLoading(control, name);
   }
   await runPageAction(name, ...args);
   state.awaited.delete(press);
@@ -154,7 +174,7 @@ export function bindControls(root: ParentNode): void {
       control.addEventListener(event, () => {
         const name = control.dataset[event] ?? '';
         const args: unknown[] = JSON.parse(control.dataset.args ?? '[]');
-        if (event === 'click') void pressPageAction(name, args);
+        if (event === 'click') void pressPageAction(control, name, args);
         else void runPageAction(name, ...args, control.type === 'checkbox' ? control.checked : control.value);
       });
     }

@@ -1,7 +1,7 @@
 /** The buttons at the left edge of the desktop workspace, which open the panels beside it. */
 import { translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing } from '../../ui/markup';
-import { findPageAction, runPageAction } from '../../ui/page-actions';
+import { findPageAction, markWhileLoading, runPageAction } from '../../ui/page-actions';
 import { closeFlyout } from './flyout';
 import { closeSidePanel, dockedPanel } from './side-panels';
 
@@ -89,7 +89,10 @@ const railButton = (item: RailItem) => html`
     data-rail=${item.id}
     data-tip=${item.hint ? `${item.label}   ${item.hint}` : nothing}
     aria-pressed=${item.panels ? String(isDocked(item)) : nothing}
-    @click=${() => toggle(item)}
+    @click=${({ currentTarget }: Event) => {
+      markWhileLoading(currentTarget as Element, item.open);
+      toggle(item);
+    }}
   >
     ${icon(item.icon, 22)}<span class="dsk-label">${item.label}</span>
   </button>

@@ -3,6 +3,7 @@ import { attempt, recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { activeTool } from '../../objects/drawing/tool-state';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
+import { markWhileLoading } from '../../ui/page-actions';
 import { closeFlyout, openFlyout } from './flyout';
 import { runToolbarItem } from './run-toolbar-item';
 import { armedToolbarItem, type ToolbarItem, toolbarItems } from './toolbar-items';
@@ -53,8 +54,9 @@ function toolButton(item: ToolbarItem, isOn: boolean): TemplateResult {
         @click=${({ currentTarget }: Event) => openFlyout(currentTarget as HTMLElement, label, menu)}>${content}</button>
     `;
   }
-  const run = (): void => {
+  const run = ({ currentTarget }: Event): void => {
     closeFlyout();
+    markWhileLoading(currentTarget as Element, item.call?.[0] ?? '');
     void runToolbarItem(item);
   };
   return html`
