@@ -108,7 +108,7 @@ test('many bars leave the position and the crosshair in sight, and a free map wh
   const bars = Object.assign(document.createElement('div'), { id: 'mapBars', innerHTML: '<p hidden>Recording</p>' });
   const crosshair = Object.assign(document.createElement('div'), { id: 'mapCrosshair' });
   document.body.append(bars, crosshair);
-  bars.style.cssText = 'position:fixed;top:80px;height:0';
+  bars.style.cssText = 'position:fixed;top:75px;height:0';
   keepMiddleInSight(map);
   const showBars = (isShown: boolean) => {
     (bars.firstElementChild as HTMLElement).hidden = !isShown;
@@ -117,16 +117,16 @@ test('many bars leave the position and the crosshair in sight, and a free map wh
   const positionY = () => Math.round(map.project(gps.ownPosition?.getLatLng() ?? [0, 0]).y);
   await startFollowing();
   showBars(true);
-  await eventually(() => expect([positionY(), crosshair.style.bottom]).toEqual([48, '104px']));
+  await eventually(() => expect([positionY(), crosshair.style.bottom]).toEqual([50, '100px']));
   walkTo(46.502, 8.002);
-  await eventually(() => expect(positionY()).toBe(48));
+  await eventually(() => expect(positionY()).toBe(50));
   expect(followMode()).toBe('follow');
   expect(map.getCenter().lat).toBeCloseTo(46.502, 5); // which is what the coordinates tell
 
   endFollowing();
   showBars(false);
   await eventually(() => expect(crosshair.style.bottom).toBe('0px'));
-  expect([positionY(), Math.round(map.project(map.getCenter()).y)]).toEqual([48, 100]);
+  expect([positionY(), Math.round(map.project(map.getCenter()).y)]).toEqual([50, 100]);
   bars.remove();
   crosshair.remove();
 });

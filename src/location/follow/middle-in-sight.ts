@@ -7,7 +7,7 @@ import { currentMap, type MapView } from '../../map/map-view';
 import { isMapHeld, towardsPosition } from './follow-camera';
 
 /** Where the middle is at the lowest, as a part of the height above the bars: they carry the scale and messages. */
-const lowestMiddle = 0.6;
+const lowestMiddle = 2 / 3;
 
 const state = moduleState(() => ({
   /** By how much of its bottom edge the map does without, in pixels; and how much it should be. */
