@@ -25,6 +25,11 @@ test('overlays lie on the map as they are listed, and are there again after a re
 
   await openApp(page); // right after the last change
   await expect.poll(() => drawn(page)).toContain(order);
+  await page.locator('#mapAttrib').click();
+  await expect(page.getByRole('alertdialog').or(page.getByRole('dialog', { name: 'Map data' }))).toContainText(
+    '© OpenSeaMap',
+  );
+  await page.getByRole('button', { name: 'OK' }).click();
   await page.locator('#btnLayers').click();
   await expect(listed(page)).toHaveText(['UTM / MGRS grid', 'OpenSeaMap', 'Ski pistes']);
   await expect(page.getByRole('group', { name: 'OpenSeaMap' })).toContainText('30%');

@@ -2,12 +2,13 @@
 
 import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { mapCredits } from '../../map/readouts/map-credits';
 import { assignmentSummaryRows } from '../../objects/store/assignments';
 import type { AssignmentPrintContext } from '../../objects/store/item-hooks';
 import type { MapObject } from '../../objects/store/map-object';
 import { choosePrintScale, objectBounds, type PrintBounds } from '../../objects/store/print-support';
 import { showToast, showToastWhile } from '../../ui/toasts';
-import { drawCredits, mapCredits } from './map-credits';
+import { drawCredits } from './map-credits';
 import { type MapGaps, renderMapImage } from './map-image';
 import { drawInsideMap, placeMapImage } from './map-on-page';
 import { buildImagesPdf, type PdfPage } from './pdf';
@@ -109,7 +110,7 @@ async function renderAssignmentSheet(
 ): Promise<{ pages: PdfPage[]; gaps: MapGaps }> {
   const geometry = assignmentGeometry(item);
   const details = assignmentSummaryRows(item, periodName, clues);
-  const credits = mapCredits();
+  const credits = mapCredits().names.join(' · ');
   await loadSheetFont([...details.flat(), credits, ...shownNames()]);
   const image = await renderMapImage(geometry, area.w, area.h);
   const pen = createPage(inches(paper.width), inches(paper.height));

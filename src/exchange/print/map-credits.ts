@@ -1,32 +1,9 @@
-/** Who made the map on a sheet: its basemap, its overlays and what else is drawn on it. Paper carries this with it. */
-import type { StyleSpecification } from 'maplibre-gl';
-import { baseAttributionText } from '../../map/basemaps/layer-catalogue';
-import { currentMap } from '../../map/map-view';
-import { activeOverlays } from '../../map/overlays/active-overlays';
-import { readCredits, worldMapCredits } from '../../map/readouts/attribution';
+/** Writes who made the map on a sheet: paper carries this with it. */
 import { pt, type Sheet, sheetFont, write } from './sheet-drawing';
 import { wrapCell } from './sheet-table';
 
 const style = { size: 5, color: '#444', align: 'right' } as const;
 const lineHeight = 6; // points
-
-export function mapCredits(): string {
-  const { text, link } = readCredits(baseAttributionText());
-  const others = [
-    worldMapCredits(),
-    ...activeOverlays().map(([, { options }]) => options.attribution),
-    ...sourceCredits(currentMap()?.getStyle()),
-  ].map((markup) => readCredits(markup ?? '').text);
-  const credits = [text, link ?? ''];
-  for (const name of others.flatMap((other) => other.split(' · '))) {
-    const isNamed = credits.some((credit) => credit.toLowerCase().includes(name.toLowerCase()));
-    if (!isNamed) credits.push(name);
-  }
-  return credits.filter(Boolean).join(' · ');
-}
-
-const sourceCredits = (shown: StyleSpecification | undefined): (string | undefined)[] =>
-  Object.values(shown?.sources ?? {}).map((source) => ('attribution' in source ? source.attribution : undefined));
 
 /** At the right end of what is below the map, in a place of this size. */
 export function drawCredits(

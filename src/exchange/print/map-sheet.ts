@@ -2,7 +2,8 @@
 
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
-import { drawCredits, mapCredits } from './map-credits';
+import { mapCredits } from '../../map/readouts/map-credits';
+import { drawCredits } from './map-credits';
 import { type MapGaps, renderMapImage } from './map-image';
 import { drawInsideMap, placeMapImage } from './map-on-page';
 import { type PrintSettings, paperSizes, scaleDenominator } from './print-settings';
@@ -35,7 +36,7 @@ export async function renderMapSheet(
     throw new Error(translateText('Scale is out of range for this area — pick a smaller scale.'));
   }
   const { paperW, paperH, dpi, mapW_px: w, mapH_px: h } = geometry;
-  const credits = mapCredits();
+  const credits = mapCredits().names.join(' · ');
   await loadSheetFont([choices.title, choices.preparedBy, credits, ...shownNames()]);
   const image = await renderMapImage(geometry, w, h);
   const pen = createPage(Math.round(paperW * dpi), Math.round(paperH * dpi));

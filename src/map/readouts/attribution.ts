@@ -16,6 +16,7 @@ import { getGoogleTilesKey } from '../keyed/provider-keys';
 import { isTransient } from '../keyed/provider-requests';
 import { type GoogleMapType, keyedBasemaps } from '../keyed/provider-table';
 import { currentMap } from '../map-view';
+import { mapCredits } from './map-credits';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -52,23 +53,10 @@ function makeButton(): HTMLButtonElement {
 
 const showAlert = pageAction<[message: string, options: { title: string; link?: string }]>('qAlert');
 
-/** Credits can be markup with a link. */
-export function readCredits(markup: string): { text: string; link?: string } {
-  const { body } = new DOMParser().parseFromString(markup, 'text/html');
-  return { text: body.textContent.trim(), link: body.querySelector<HTMLAnchorElement>('a[href^="https:"]')?.href };
-}
-
-/** Where their service can't be reached, some basemaps show the world map that comes with the app. */
-export const worldMapCredits = (): string =>
-  currentBaseKey().startsWith('vector:vt-') ? 'Natural Earth · GeoNames (CC BY 4.0)' : '';
-
 /** Whole: the button has room for one name only. */
 async function showCredits(): Promise<void> {
-  const { text, link } = readCredits(baseAttributionText());
-  if (!text) return;
-  const ownCredits = [text, link].filter(Boolean).join('\n');
-  const message = [ownCredits, worldMapCredits()].filter(Boolean).join('\n\n');
-  await showAlert(message, { title: translateText('Map data'), link });
+  const { names, link } = mapCredits();
+  if (names.length > 0) await showAlert(names.join('\n'), { title: translateText('Map data'), link });
 }
 
 /** A style that loads reports many changes in a row. */

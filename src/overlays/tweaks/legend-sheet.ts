@@ -22,7 +22,7 @@ const legendSwatches: Record<StyleTweakLegendRow[0], Swatch> = {
   dash: (first, second) => swatch('dash', first, second),
   rail: (first, second) => swatch('rail', first, second),
   fill: (first, second) => swatch('fill', first, second ?? first),
-  label: (first, second) => swatch('label', first, second, translateText('Abc')),
+  label: (first, second) => swatch('label', first, second ?? '#ffffff', translateText('Abc')),
   icon: (color, kind) => {
     const painted = poiIconTable.get(`ql-ico-${kind}`)?.color ?? color;
     return html`<img src=${poiIconDataUrl(kind ?? '', painted)} alt="" width="22" height="22" />`;
