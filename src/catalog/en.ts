@@ -830,6 +830,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Loading…",
   "Loading catalog…",
   "Loading elevation…",
+  "Loading {name}…",
   "Loading weather…",
   "Loading WFS features…",
   "Loads live from OpenStreetMap; every area you view is saved on the device and keeps working offline.",

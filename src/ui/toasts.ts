@@ -60,3 +60,11 @@ export async function showToastWhile<Result>(message: string, run: () => Promise
     banner.remove();
   }
 }
+
+const patience = 3000; // ms
+
+/** For work that is mostly done before anyone would ask: the message comes only when it takes longer. */
+export async function showToastIfSlow<Result>(message: string, work: Promise<Result>): Promise<Result> {
+  const timer = setTimeout(() => void showToastWhile(message, () => work.catch(() => {})), patience);
+  return work.finally(() => clearTimeout(timer));
+}

@@ -135,6 +135,19 @@ test('an overlay that is on gets its features once the service is back, without 
   expect(requests).toHaveLength(4);
 });
 
+test('features that take long to come are announced until they are there', async () => {
+  const announced = () => document.querySelector('.q-working')?.textContent;
+  let arrive = (_: Response) => {};
+  vi.mocked(fetch).mockReturnValue(new Promise((resolve) => (arrive = resolve)));
+  switchOverlay('wildfire', true);
+  const load = loadWildfirePerimeters();
+  await pass(3 * second);
+  expect(announced()).toBe('Loading Active wildfires (NIFC)…');
+  arrive(answer());
+  await load;
+  await eventually(() => expect(announced()).toBeUndefined());
+});
+
 test('a deployment without a file of boundaries asks for none', async () => {
   switchOverlay('reservations', true);
   await loadReservations();

@@ -105,11 +105,11 @@ async function load(box: Box, force: boolean): Promise<void> {
 /** A busy service gets a second chance. Undefined when the overlay was switched off meanwhile. */
 async function fetchPatiently(url: string, isWanted: () => boolean): Promise<Feature[] | undefined> {
   try {
-    return await fetchFeatures(url);
+    return await fetchFeatures(key, url);
   } catch (error) {
     if (!isProviderBusy(error)) throw error;
     await wait(busyPause);
-    return isWanted() ? fetchFeatures(url) : undefined;
+    return isWanted() ? fetchFeatures(key, url) : undefined;
   }
 }
 

@@ -3,6 +3,7 @@
  * overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
  */
 import type { Feature } from 'geojson';
+import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { fetchJsonWithTimeout, longerPause } from '../../core/service-requests';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
@@ -10,7 +11,8 @@ import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
-import { showToast } from '../../ui/toasts';
+import { overlayName } from '../../offline/tiles/overlay-hooks';
+import { showToast, showToastIfSlow } from '../../ui/toasts';
 import '../feature-popup'; // a tap on a feature asks for it
 import { overlayTable } from '../overlay-table';
 import { type FeatureStyle, readFeatures, styleFeature } from '../service-features';
@@ -44,8 +46,10 @@ export function beginLoad(key: string): () => boolean {
   return () => state.latest.get(key) === load && isOverlayOnMap(key);
 }
 
-export async function fetchFeatures(url: string, complaint = 'bad response'): Promise<Feature[]> {
-  const features = readFeatures(await fetchJsonWithTimeout(url, timeLimit));
+/** Until they are there, the user sees that they are on their way: an empty map would read as one without fires. */
+export async function fetchFeatures(key: string, url: string, complaint = 'bad response'): Promise<Feature[]> {
+  const message = translateText('Loading {name}…', { name: overlayName(key) ?? key });
+  const features = readFeatures(await showToastIfSlow(message, fetchJsonWithTimeout(url, timeLimit)));
   if (!features) throw new Error(complaint);
   return features;
 }
@@ -75,7 +79,7 @@ export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void
     setTimeout(() => isWanted() && void loadFeed(key, feed, failurePause), delay);
   };
   try {
-    const received = await fetchFeatures(url, feed.complaint);
+    const received = await fetchFeatures(key, url, feed.complaint);
     if (!isWanted()) return;
     const features = received.map((feature) => styleFeature(feature, feed.style(feature.properties ?? {})));
     showFeatures(key, features);

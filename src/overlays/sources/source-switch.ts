@@ -7,7 +7,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { removeFromOverlayOrder, switchOverlay } from '../../map/overlays/overlay-switch';
 import { wireLayerSync } from '../../map/overlays/sync-overlays';
 import { qConfirm } from '../../ui/dialogs';
-import { showToast } from '../../ui/toasts';
+import { showToast, showToastIfSlow } from '../../ui/toasts';
 import { failureReason, warnIfOverlayStaysBlank } from '../service-failure';
 import type { CustomSource } from './custom-source';
 import { customSourceLayer, loadWfsSource } from './source-layers';
@@ -49,9 +49,8 @@ async function showSource(id: string, pause = 0): Promise<void> {
 }
 
 async function loadFeatures(source: Extract<CustomSource, { kind: 'wfs' }>, pause: number) {
-  showToast(translateText('Loading WFS features…'));
   try {
-    return await loadWfsSource(source);
+    return await showToastIfSlow(translateText('Loading WFS features…'), loadWfsSource(source));
   } catch (error) {
     if (!findSource(source.id)?.visible) return;
     const message = translateText('WFS error: {message}', { message: failureReason(error) });
@@ -82,6 +81,7 @@ export async function removeCustomSource(id: string): Promise<void> {
   });
   if (!isSure || !deleteSource(id)) return;
   takeOff(id);
+  document.getElementById('layersPanel')?.focus({ preventScroll: true }); // the button is gone
 }
 
 /** Saves a source and shows it at once. Returns false when it couldn't be saved. */

@@ -42,7 +42,7 @@ function layerRow(key: string, canRise: boolean, canSink: boolean) {
           class="ui-icon-btn"
           title=${translateText('Turn off')}
           aria-label=${translateText('Remove')}
-          @click=${() => stackToggleOff(key)}
+          @click=${() => turnOffByButton(key)}
         >
           ${icon('close')}
         </button>
@@ -77,6 +77,11 @@ function moveButton(key: string, step: 1 | -1, isPossible: boolean) {
       ${icon(isUp ? 'chevron_up' : 'chevron_down', 24)}
     </button>
   `;
+}
+
+function turnOffByButton(key: string): void {
+  stackToggleOff(key);
+  document.getElementById('layersPanel')?.focus({ preventScroll: true }); // the button is gone
 }
 
 /** The focus goes with the row; at the end of the list it goes to the way back. */

@@ -1,3 +1,4 @@
+/** Draws the parts of the Layers panel that overlays and style tweaks change. */
 import { onLocaleChange } from '../../core/i18n/translation';
 import * as hooks from '../../map/map-hooks';
 import { renderMapLegend } from '../../terrain/shading/map-legend';
