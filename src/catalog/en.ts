@@ -610,6 +610,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Full moon",
   "Fullscreen bearing sight — live compass azimuth, mils & inclination (works offline)",
   "Gather",
+  "Gather again",
   { one: "Gather all {n} area in this view", other: "Gather all {n} areas in this view" },
   "Gather POI Data",
   { one: "Gathered {v} new POI across this region.{v3}\n\nAll saved on the device and available offline.", other: "Gathered {v} new POIs across this region.{v3}\n\nAll saved on the device and available offline." },

@@ -61,21 +61,33 @@ async function gatherStyles(styles: OverpassStyleKey[]): Promise<void> {
     return;
   }
   if (!(await askToGather(styles, cells.length, isCut)) || state.isGathering) return;
+  let isWanted = true;
+  while (isWanted) isWanted = await gatherCells(styles, cells); // what is there by then isn't asked for
+}
+
+/** Returns whether the user wants to have another go at what is missing. */
+async function gatherCells(styles: OverpassStyleKey[], cells: GatherCell[]): Promise<boolean> {
   state.isGathering = true;
-  let result: string | undefined;
+  let result: { message: string; isWhole: boolean } | undefined;
   let isSaved: boolean;
   try {
     result = await followOverMap('opGatherToast', gatheringLabel(), async (work) => {
       const gathering = { ...work, styles, newPois: 0, gatheredCells: 0 };
       const missing = await runPasses(gathering, cells);
-      return describeResult(gathering, missing.length);
+      return { message: describeResult(gathering, missing.length), isWhole: missing.length === 0 };
     });
   } finally {
     scheduleOverpassSave(styles);
     isSaved = await saveOverpassStores();
     state.isGathering = false;
   }
-  if (result) await alertUser(isSaved ? result : unsavedMessage());
+  if (!result) return false;
+  if (isSaved && !result.isWhole) {
+    const answers = { okLabel: translateText('Gather again'), cancelLabel: 'OK' };
+    return qConfirm(result.message, { title: translateText('Gather POI Data'), ...answers });
+  }
+  await alertUser(isSaved ? result.message : unsavedMessage());
+  return false;
 }
 
 const gatheringLabel = (): string => translateText('Gathering… area');

@@ -195,6 +195,21 @@ test('busy servers get longer pauses, and a second pass for what they left', asy
   expect(result).toContain('Gathered 4 new POIs across this region. All saved');
 });
 
+test('what is missing can be gathered again at once', async () => {
+  (await showSmallMap()).jumpTo({ center: [8.1, 46.5], zoom: 12 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync');
+  settings.styleTweaks = ['peaks'];
+  services.overpassServers = ['https://overpass.test/'];
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response('', { status: 429 }));
+  const gathering = gatherPoiRegion();
+  await answerDialog('Gather');
+  await eventually(() => expect(document.querySelector('.q-dlg-backdrop.open')?.textContent).toContain('still busy'));
+  asked.mockImplementation(async () => Response.json({ elements: [] }));
+  await answerDialog('Gather again');
+  expect(await answerDialog('OK', 'Gathered 0 new POIs')).not.toContain('still busy');
+  await gathering;
+});
+
 test('a style that is turned on where it has no points is gathered, one after the other', async () => {
   (await showSmallMap()).jumpTo({ center: [8.1, 46.5], zoom: 12 });
   settings.styleTweaks = ['peaks', 'caves'];
