@@ -7,7 +7,7 @@ import { longerPause } from '../../core/service-requests';
 import { gps } from '../../location/position/gps-state';
 import { currentMap } from '../../map/map-view';
 import { draw } from '../../ui/markup';
-import { showToast } from '../../ui/toasts';
+import { showToast, showToastIfSlow } from '../../ui/toasts';
 import {
   fetchCurrentWeather,
   formatTemperature,
@@ -93,6 +93,6 @@ export function startWeatherBox(): void {
 }
 
 export async function refreshWeather(): Promise<void> {
-  if (isOnline()) await refreshWeatherBox(true);
+  if (isOnline()) await showToastIfSlow(translateText('Loading weather…'), refreshWeatherBox(true));
   else showToast(translateText('Weather needs a connection'), { type: 'warn' });
 }

@@ -7,7 +7,7 @@ type JsonToken = { t: '{' | '}' | '[' | ']' | ':' | ',' } | { t: 'val'; v: unkno
 
 type Emit = (token: JsonToken) => void;
 
-const ESCAPES: Record<string, string> = {
+const escapes: Record<string, string> = {
   '"': '"',
   '\\': '\\',
   '/': '/',
@@ -17,12 +17,12 @@ const ESCAPES: Record<string, string> = {
   r: '\r',
   t: '\t',
 };
-const LITERALS = new Map<string, unknown>([
+const literals = new Map<string, unknown>([
   ['true', true],
   ['false', false],
   ['null', null],
 ]);
-const UNEXPECTED_END = 'Unexpected end of JSON input';
+const unexpectedEnd = 'Unexpected end of JSON input';
 
 /** Turns text chunks into tokens. A token may be cut anywhere: the next chunk continues it. */
 class JsonTokenizer {
@@ -46,7 +46,7 @@ class JsonTokenizer {
   /** Completes a number or literal that only the end of the text ends. */
   end(emit: Emit): void {
     if (this.state === 'num' || this.state === 'lit') this.endRun(emit);
-    if (this.state !== 'idle') throw new SyntaxError(UNEXPECTED_END);
+    if (this.state !== 'idle') throw new SyntaxError(unexpectedEnd);
   }
 
   private readIdle(chunk: string, at: number, emit: Emit): number {
@@ -102,10 +102,10 @@ class JsonTokenizer {
       this.state = 'strU';
       return;
     }
-    if (!Object.hasOwn(ESCAPES, character)) {
+    if (!Object.hasOwn(escapes, character)) {
       throw new SyntaxError(`Bad escape \\${character} in JSON string`);
     }
-    this.slices.push(ESCAPES[character]);
+    this.slices.push(escapes[character]);
     this.state = 'str';
   }
 
@@ -131,12 +131,12 @@ class JsonTokenizer {
 
   private endRun(emit: Emit): void {
     const { run, state } = this;
-    if (state === 'lit' && !LITERALS.has(run)) {
+    if (state === 'lit' && !literals.has(run)) {
       throw new SyntaxError(`Bad literal ${JSON.stringify(run)} in JSON`);
     }
     this.run = '';
     this.state = 'idle';
-    emit({ t: 'val', v: state === 'num' ? Number(run) : LITERALS.get(run) });
+    emit({ t: 'val', v: state === 'num' ? Number(run) : literals.get(run) });
   }
 }
 
@@ -204,7 +204,7 @@ class JsonTreeBuilder {
   }
 
   finish(): unknown {
-    if (this.stack.length || !this.hasRoot) throw new SyntaxError(UNEXPECTED_END);
+    if (this.stack.length || !this.hasRoot) throw new SyntaxError(unexpectedEnd);
     return this.root;
   }
 
