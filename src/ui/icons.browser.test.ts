@@ -7,6 +7,8 @@ test('icons that are there before their shapes are drawn once these have loaded'
   const shape = () => document.querySelector('[data-icon] path')?.getAttribute('d');
   hydrate('<i data-icon="close"></i>');
   expect(shape()).toBeNull();
+  hydrate('<i data-icon="close"><svg><path d="M0 0"/></svg></i>'); // which came with the page
+  expect(shape()).toBe('M0 0');
   await loadGlyphs();
   expect(renderIconSvg('close')).toContain(shape());
 });

@@ -73,5 +73,9 @@ function hydrateIcon(element: HTMLElement): void {
   const size = placeholderSizes.findLast(([place]) => element.closest(place))?.[1] ?? 20;
   const markup = thumbnail ? thumbnailImage(thumbnail, label, name) : renderIconSvg(name, size, isInLayerList);
   element.classList.toggle('ui-icon--thumb', thumbnail !== undefined);
-  element.replaceChildren(document.createRange().createContextualFragment(markup));
+  const content = document.createRange().createContextualFragment(markup);
+  // Until the shape has loaded, the one that came with the page stays.
+  const shown = element.querySelector('path')?.getAttribute('d');
+  if (shown) content.querySelector('path[data-glyph]')?.setAttribute('d', shown);
+  element.replaceChildren(content);
 }
