@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { MapObject } from './map-object';
 import { addRecord, mapObjects, objectFolders, replaceFolders } from './object-store';
 import { takeStoredItems } from './stored-changes';
 
@@ -20,4 +21,18 @@ test('a track that the user has filed with the lines on another page stays there
   takeStoredItems(nothing, { ...nothing, folders: [folder('lines', 'Lines & Polygons'), folder('tracks', 'Tracks')] });
   expect(mapObjects()).toEqual([track]);
   expect(track.folderId).toBe('lines');
+});
+
+test('an item that went from here stays when another page has changed it since, and else goes there too', () => {
+  const record = (id: number, updatedAt: number) => ({
+    id,
+    type: 'marker',
+    name: `${id}`,
+    visible: true,
+    updatedAt,
+    latlng: { lat: 46, lng: id },
+  });
+  const known = { ...nothing, objects: [record(1, 5), record(2, 5)] as MapObject[] };
+  takeStoredItems(known, { ...nothing, objects: [record(1, 6), record(2, 5)] as MapObject[] });
+  expect(mapObjects().map(({ name }) => name)).toEqual(['1']);
 });

@@ -49,7 +49,8 @@ export function mergeLists<Item extends Entry>(
   };
   const merged = stored.flatMap((entry) => {
     const mine = ownById.get(String(entry.id));
-    if (!mine) return knownById.has(String(entry.id)) ? [] : [entry]; // removed here, or added there
+    // What was changed there since it went from here stays: another page can have deleted it and brought it back.
+    if (!mine) return isChanged(entry) ? [entry] : [];
     if (!isChanged(entry)) return [mine];
     return isChanged(mine) && (mine.updatedAt ?? 0) >= (entry.updatedAt ?? 0) ? [mine] : [entry];
   });
@@ -69,9 +70,7 @@ export function takeStoredItems(known: ItemLists, stored: ItemLists): unknown[] 
   }
   // A deletion counts from the moment it is noted, also when the store doesn't have it yet.
   const isThere = ({ id, updatedAt }: MapObject): boolean => !itemTombstones.blocks(id, updatedAt);
-  // An older copy that was deleted counts nowhere: the item can be back in the store, brought back by another page.
-  const lists = [known.objects, [...own], stored.objects].map((list) => list.filter(isThere));
-  const merged = mergeLists(lists[0], lists[1], lists[2], isSameItem);
+  const merged = mergeLists(known.objects, [...own].filter(isThere), stored.objects.filter(isThere), isSameItem);
   replaceObjects(merged.filter((item) => own.has(item)));
   const damaged: unknown[] = [];
   replaceObjects(merged.flatMap((item) => (own.has(item) ? item : addStored(item, damaged))));
