@@ -32,6 +32,13 @@ async function startFollowing(page) {
   await page.evaluate(() => globalThis._quarlMap.setZoom(4));
 }
 
+/** The bare page has a symbol of its own for the user. */
+async function readStyleWithoutUser(page) {
+  const { layers, sources, ...style } = await readStyle(page);
+  delete sources.gps3d;
+  return { ...style, sources, layers: layers.filter(({ source }) => source !== 'gps3d') };
+}
+
 /**
  * Ten seconds of the pages' own clock, frame by frame: however long the machine takes to draw, what the page does now and
  * then comes as often as on a phone. Calls `step` of the page's `bench` before each frame.
@@ -117,8 +124,8 @@ export async function measureFollowing(browser, address) {
       permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
       script: replaceDevice,
       async prepare(page) {
-        style = await readStyle(page); // without the user's position
         await startFollowing(page);
+        style = await readStyleWithoutUser(page); // by now with the layers that the app adds after the first view
       },
       async move(page) {
         const result = await follow(page);
