@@ -172,6 +172,25 @@ test('a locked map stays locked through a new style and a dragged point', async 
   expect([followMode(), map.dragPan.isEnabled()]).toEqual(['free', true]);
 });
 
+test('the arrow turns with the user, on a map that rests and after a new style', async () => {
+  /** The way from the middle of the picture to its middle of mass, which is towards the broad end of the arrow. */
+  const readDirection = (): number => {
+    const { data, width } = map.getImage('quarl-gps-arrow').data;
+    const [sum, middle] = [{ x: 0, y: 0 }, (width - 1) / 2];
+    for (let pixel = 0; pixel < data.length / 4; pixel++) {
+      sum.x += data[4 * pixel + 3] * ((pixel % width) - middle);
+      sum.y += data[4 * pixel + 3] * (Math.floor(pixel / width) - middle);
+    }
+    return (Math.atan2(-sum.x, sum.y) * 180) / Math.PI;
+  };
+  await startFollowing();
+  turnTo(90);
+  await eventually(() => expect(Math.abs(readDirection() - 90)).toBeLessThan(3));
+  map.removeImage('quarl-gps-arrow');
+  reapplyMapState();
+  expect(Math.abs(readDirection() - 90)).toBeLessThan(3);
+});
+
 test('holding the button turns GPS off; its click counts for nothing, the next press does', async () => {
   await startFollowing();
   vi.useFakeTimers();

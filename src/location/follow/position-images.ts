@@ -1,4 +1,8 @@
-/** The pictures of the user's position, drawn on a canvas. */
+/**
+ * The pictures of the user's position, drawn on a canvas. They are turned there, too: a heading that the renderer knew of
+ * would make its worker lay out the position's tile anew, and fetch and return the pictures, many times a second.
+ */
+import { moduleState } from '../../core/module-state';
 import type { MapView } from '../../map/map-view';
 
 type Draw = (canvas: CanvasRenderingContext2D, size: number) => void;
@@ -13,8 +17,10 @@ const fillDisc: Draw = (canvas, size) => {
   canvas.stroke();
 };
 
-/** Each points up. */
-const images: Record<string, { size: number; draw: Draw }> = {
+type PositionPicture = { size: number; draw: Draw };
+
+/** Each points up, and keeps within a circle as wide as the canvas. */
+const images: Record<string, PositionPicture> = {
   'quarl-gps-cone': {
     size: 200,
     draw(canvas, size) {
@@ -67,13 +73,33 @@ const images: Record<string, { size: number; draw: Draw }> = {
   },
 };
 
-/** False when the device can't draw it: what needs it is left out. */
-export function ensurePositionImage(map: MapView, id: string): boolean {
-  if (map.hasImage(id)) return true;
-  const { size, draw } = images[id];
-  const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size }).getContext('2d');
-  if (!canvas) return false;
-  draw(canvas, size);
-  map.addImage(id, canvas.getImageData(0, 0, size, size), { pixelRatio: 2 });
+type PositionImage = { canvas: CanvasRenderingContext2D | null; heading: number | null };
+
+const state = moduleState(() => ({ drawn: new Map<string, PositionImage>() }));
+
+/** Gives the map the picture, turned to the heading. False when the device can't draw it: what needs it is left out. */
+export function showPositionImage(map: MapView, id: string, heading: number): boolean {
+  const image = state.drawn.get(id) ?? { canvas: makeCanvas(), heading: null };
+  state.drawn.set(id, image);
+  if (!image.canvas) return false;
+  const isShown = map.hasImage(id); // a new style has none
+  if (isShown && image.heading === heading) return true;
+  image.heading = heading;
+  const picture = drawTurned(image.canvas, images[id], heading);
+  if (isShown) {
+    map.updateImage(id, picture);
+    map.triggerRepaint();
+  } else map.addImage(id, picture, { pixelRatio: 2 });
   return true;
+}
+
+const makeCanvas = () => document.createElement('canvas').getContext('2d', { willReadFrequently: true });
+
+function drawTurned(canvas: CanvasRenderingContext2D, { size, draw }: PositionPicture, heading: number): ImageData {
+  Object.assign(canvas.canvas, { width: size, height: size }); // also clears it
+  canvas.translate(size / 2, size / 2);
+  canvas.rotate((heading * Math.PI) / 180);
+  canvas.translate(-size / 2, -size / 2);
+  draw(canvas, size);
+  return canvas.getImageData(0, 0, size, size);
 }

@@ -6,11 +6,11 @@ import { moduleState } from '../../core/module-state';
 import { type DrawingLayer, removeGlOverlay } from '../../map/drawing/drawing-layers';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { redrawOwnPosition } from '../../map/map-hooks';
-import { currentMap, type MapView } from '../../map/map-view';
+import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';
 import { getSharedDisplayName } from '../location-hooks';
 import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
-import { ensurePositionImage } from './position-images';
+import { showPositionImage } from './position-images';
 
 const sourceId = 'gps3d';
 const layerIds = ['gps3d-cone', 'gps3d-pulse', 'gps3d-arrow', 'gps3d-label'];
@@ -40,16 +40,17 @@ function removePosition(): void {
 function drawPosition(latitude: number, longitude: number, callsign: string): void {
   const map = currentMap();
   if (!map || document.hidden) return;
-  const { heading } = gps;
-  const key = [latitude, longitude, heading, callsign].join();
-  if (key === state.drawnKey && map.getSource(sourceId)) return;
   try {
-    const properties = { heading: heading ?? 0, ...(heading !== null && { hasHeading: 1 }), callsign };
+    const images = imageIds().filter((id) => showPositionImage(map, id, gps.heading ?? 0));
+    const isHeadingKnown = gps.heading !== null;
+    const key = [latitude, longitude, isHeadingKnown, callsign].join();
+    if (key === state.drawnKey && map.getSource(sourceId)) return;
+    const properties = { ...(isHeadingKnown && { hasHeading: 1 }), callsign };
     const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
     drawTopLayers(
       sourceId,
       { type: 'FeatureCollection', features: [{ type: 'Feature', id: 1, geometry, properties }] },
-      positionLayers(map),
+      positionLayers(images),
     );
     state.drawnKey = key;
   } catch (error) {
@@ -57,43 +58,47 @@ function drawPosition(latitude: number, longitude: number, callsign: string): vo
   }
 }
 
+const isDesktop = (): boolean => host().kind === 'desktop';
+
+const imageIds = (): string[] =>
+  isDesktop() ? ['quarl-gps-disc', 'quarl-gps-disc-bar'] : ['quarl-gps-cone', 'quarl-gps-arrow'];
+
 const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
 
 const symbolLayout = (image: string | ExpressionSpecification, size: number): SymbolLayerSpecification['layout'] => ({
   'icon-image': image,
   'icon-size': size,
-  'icon-rotate': ['get', 'heading'],
   'icon-rotation-alignment': 'map',
   'icon-pitch-alignment': 'map',
   'icon-allow-overlap': true,
   'icon-ignore-placement': true,
 });
 
-function positionLayers(map: MapView): DrawingLayer[] {
-  const hasImages = (...ids: string[]): boolean => ids.every((id) => ensurePositionImage(map, id));
-  const isDesktop = host().kind === 'desktop';
-  const layers: DrawingLayer[] = [];
-  if (!isDesktop) {
-    if (hasImages('quarl-gps-cone')) {
-      layers.push({ id: 'gps3d-cone', type: 'symbol', filter: hasHeading, layout: symbolLayout('quarl-gps-cone', 1) });
-    }
-    layers.push({
-      id: 'gps3d-pulse',
-      type: 'circle',
-      filter: ['!', hasHeading],
-      paint: {
-        'circle-radius': 14,
-        'circle-color': '#38BDF8',
-        'circle-opacity': 0.22,
-        'circle-pitch-alignment': 'map',
-      },
-    });
+/** Those whose images there are. */
+function positionLayers(images: readonly string[]): DrawingLayer[] {
+  if (isDesktop()) {
+    const image: ExpressionSpecification = ['case', hasHeading, 'quarl-gps-disc-bar', 'quarl-gps-disc'];
+    if (images.length < 2) return [];
+    return [{ id: 'gps3d-arrow', type: 'symbol', layout: symbolLayout(image, 0.5) }, labelLayer(true)];
   }
-  const layout = isDesktop
-    ? symbolLayout(['case', ['has', 'hasHeading'], 'quarl-gps-disc-bar', 'quarl-gps-disc'], 0.5)
-    : symbolLayout('quarl-gps-arrow', 0.6);
-  if (isDesktop ? hasImages('quarl-gps-disc', 'quarl-gps-disc-bar') : hasImages('quarl-gps-arrow')) {
-    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout }, labelLayer(isDesktop));
+  const layers: DrawingLayer[] = [];
+  if (images.includes('quarl-gps-cone')) {
+    layers.push({ id: 'gps3d-cone', type: 'symbol', filter: hasHeading, layout: symbolLayout('quarl-gps-cone', 1) });
+  }
+  layers.push({
+    id: 'gps3d-pulse',
+    type: 'circle',
+    filter: ['!', hasHeading],
+    paint: {
+      'circle-radius': 14,
+      'circle-color': '#38BDF8',
+      'circle-opacity': 0.22,
+      'circle-pitch-alignment': 'map',
+    },
+  });
+  if (images.includes('quarl-gps-arrow')) {
+    const layout = symbolLayout('quarl-gps-arrow', 0.6);
+    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout }, labelLayer(false));
   }
   return layers;
 }
