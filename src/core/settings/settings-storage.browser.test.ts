@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../module-state';
-import { kvStore } from '../storage/key-value-store';
+import { kvStore, partingStore } from '../storage/key-value-store';
 import { unsavedMessages } from '../storage/unsaved';
 import { defaultSettings, type Settings, settings } from './settings';
 import {
@@ -30,6 +30,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   localStorage.clear();
   await kvStore.clear();
+  await partingStore.clear();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
@@ -149,6 +150,19 @@ test('what a full store refuses comes back at the next start, and a later choice
   await reload();
   expect(settings.mapTitle).toBe('Untitled Map');
   expect(Object.keys(localStorage).filter((name) => name.includes('unsaved'))).toEqual([]);
+});
+
+test('a killed browser that has not written its local storage loses no change', async () => {
+  await startSettingsLoad();
+  settings.theme = 'light';
+  scheduleSettingsSave();
+  while ((await partingStore.keys()).length === 0); // written before the settings are saved
+  localStorage.clear();
+  await reload();
+  expect(settings.theme).toBe('light');
+  await saveSettings();
+  await reload();
+  expect(await partingStore.keys()).toEqual([]);
 });
 
 test('a killed browser that brings back old entries does not bring back old settings', async () => {

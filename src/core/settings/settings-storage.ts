@@ -4,7 +4,7 @@
  * the map before the store answers.
  */
 import { timeBootPhase, timeBootPhaseSync } from '../boot-trace';
-import { recordError } from '../error-log';
+import { attempt, recordError } from '../error-log';
 import { translateText } from '../i18n/translation';
 import { moduleState } from '../module-state';
 import type { Receipts } from '../storage/journal';
@@ -20,6 +20,7 @@ import {
   keepUnsavedChanges,
   listUnsavedChanges,
   markSaved,
+  restoreLeftChanges,
   signChanges,
   trackChangesFromHere,
 } from './unsaved-changes';
@@ -91,6 +92,7 @@ async function readStored(): Promise<Stored | undefined> {
 
 export async function loadSettings(): Promise<void> {
   const stored = await timeBootPhase('settings:read', readStored);
+  await attempt('restore-settings', () => restoreLeftChanges(stored?.receipts));
   const changes = listUnsavedChanges();
   const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored?.record ?? null));
   const left = applyLeftChanges(settings, stored?.receipts);

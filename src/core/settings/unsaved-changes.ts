@@ -1,13 +1,15 @@
 /**
  * Which settings this page changed since the store last took them. They are also kept in local storage, which is
- * written at once: a page that closes right after a change, or whose store fails, loses nothing. Whoever reads or saves
- * the settings next takes over what is left there.
+ * written at once: a page that closes right after a change, or whose store fails, loses nothing. A small database has them
+ * also when the browser is killed. Whoever reads or saves the settings next takes over what is left.
  *
  * A change is the path of a setting and its value as JSON. Each overlay's state is a change of its own, so that two
  * pages can switch different overlays.
  */
+import { attempt } from '../error-log';
 import { moduleState } from '../module-state';
 import { type JournalEntry, openJournal, type Receipts } from '../storage/journal';
+import { partingStore } from '../storage/key-value-store';
 import { localKeys, readLocalText, writeLocalText } from '../storage/local-text';
 import { defaultSettings, type Settings, settings } from './settings';
 
@@ -79,10 +81,26 @@ export function keepUnsavedChanges(): boolean {
   const changes = listUnsavedChanges();
   const before = state.entryKey;
   const key = changes.size > 0 ? journal.nextKey() : null;
-  if (key && !writeLocalText(key, JSON.stringify([...changes]))) return false;
+  const text = JSON.stringify([...changes]);
+  if (key && !writeLocalText(key, text)) return false;
   if (before) writeLocalText(before, null);
   state.entryKey = key;
+  void attempt('keep-settings', () =>
+    partingStore.runStep(async ({ put, remove }) => {
+      await Promise.all([key && put(key, text), before && remove(before)]);
+    }),
+  );
   return true;
+}
+
+/** Puts entries back into local storage that a killed browser had not written to the disk yet. */
+export async function restoreLeftChanges(receipts: Receipts = {}): Promise<void> {
+  const kept = (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
+  const signed = new Set(journal.listSigned(receipts, kept));
+  for (const key of kept) {
+    if (signed.has(key)) await partingStore.removeItem(key);
+    else if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
+  }
 }
 
 export function markSaved(saved: SettingsChanges, receipts: Receipts): void {

@@ -9,7 +9,7 @@ test('deletions of two pages and those that could not be stored at first are all
   itemTombstones.bury('a', now);
   itemTombstones.bury('b', now);
   await Promise.resolve();
-  // The other page brings b back and deletes c.
+  // The other page has deleted c at the same moment, and doesn't know of b yet.
   localStorage.setItem(tombstonesKey, JSON.stringify({ a: now, c: now }));
 
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -24,7 +24,7 @@ test('deletions of two pages and those that could not be stored at first are all
   full.mockRestore();
   itemTombstones.unbury('a');
   await Promise.resolve();
-  expect(stored()).toEqual(['c', 'd']);
+  expect(stored()).toEqual(['b', 'c', 'd']);
 });
 
 test('thousands of deletions are one write', async () => {
