@@ -85,10 +85,12 @@ test('a map package takes the map and its offline maps to another device', async
   await openApp(page);
   await importFile(page, 'plan.geojson', Buffer.from(JSON.stringify(plan)));
   const offline = await openFromMenu(page, 'Map Data');
+  const world = await readFile('public/data/world.pmtiles');
   for (const count of [1, 2]) {
+    const buffer = Buffer.concat([world, Buffer.alloc(count)]); // two maps of one name, not one map twice
     const choosing = page.waitForEvent('filechooser');
     await offline.getByRole('button', { name: 'Import' }).click();
-    await (await choosing).setFiles('public/data/world.pmtiles');
+    await (await choosing).setFiles({ name: 'world.pmtiles', mimeType: 'application/octet-stream', buffer });
     await expect(offline.getByRole('article')).toHaveCount(count);
   }
   const download = page.waitForEvent('download');
