@@ -13,7 +13,7 @@ async function clearRecords(): Promise<void> {
     partingStore.clear(),
     ...keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
   ]);
-  await removeCopies();
+  await removeCopies('quarlith-data');
   const failure = removals.find((removal) => removal.status === 'rejected');
   if (failure) throw failure.reason;
 }

@@ -1,24 +1,15 @@
 /** Writes one private file. Only a worker has the browser's fast way to do it. */
 import { expose } from 'comlink';
 import { moduleState } from '../core/module-state';
+import { type AccessHandle, openAccessHandle } from '../core/storage/access-handle';
 import type { Bytes } from './join-bytes';
-
-/** Missing in the types of pages, where it isn't there. */
-type AccessHandle = {
-  truncate(size: number): void;
-  write(bytes: Bytes, options: { at: number }): number;
-  flush(): void;
-  close(): void;
-};
 
 const state = moduleState(() => ({ file: undefined as AccessHandle | undefined }));
 
 const worker = {
   /** Fails while another worker has the file open. */
   async open(handle: FileSystemFileHandle): Promise<void> {
-    const file = await (
-      handle as FileSystemFileHandle & { createSyncAccessHandle(): Promise<AccessHandle> }
-    ).createSyncAccessHandle();
+    const file = await openAccessHandle(handle);
     file.truncate(0); // what a closed page left
     state.file = file;
   },

@@ -58,11 +58,6 @@ const state = moduleState(() => ({
 
 export const isRestored = (name: string): boolean => state.restored.has(name);
 
-async function isMissing(name: string): Promise<boolean> {
-  const databases = await indexedDB.databases?.(); // missing in older browsers
-  return databases?.every((database) => database.name !== name) ?? false;
-}
-
 type Upgrade = IDBPTransaction<unknown, string[], 'versionchange'>;
 
 function fillStore(transaction: Upgrade, { storeName, records }: StoreContent): void {
@@ -75,7 +70,7 @@ function fillStore(transaction: Upgrade, { storeName, records }: StoreContent): 
 async function openDatabase(name: string): Promise<IDBPDatabase> {
   const forget = () => state.connections.delete(name);
   const wanted = [...(storeNames.get(name) ?? [])];
-  const copy = (await isMissing(name)) ? await readCopy(name) : undefined;
+  const copy = await readCopy(name);
   const callbacks = {
     upgrade(database: IDBPDatabase, oldVersion: number, _: number | null, transaction: Upgrade) {
       for (const store of wanted) if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);

@@ -9,4 +9,7 @@ export const copiedStores: Partial<Record<string, string>> = {
 /** The account signs in again; the others are loaded again. */
 export const isCopied = (key: string): boolean => !/^quarlith_(account$|elev|overpass)/.test(key);
 
+/** Pages without a secure connection have no private files. */
+export const canCopy = (): boolean => Boolean(navigator.storage && navigator.locks);
+
 export const copyFolderName = 'quarlith-copies';

@@ -1,6 +1,6 @@
 /** The second copies of records, each in a file of its own. */
 import { attempt } from '../../error-log';
-import { copyFolderName } from './copied-stores';
+import { canCopy, copyFolderName } from './copied-stores';
 
 const ending = '.json';
 export const fileNameOf = (key: string): string => encodeURIComponent(key) + ending;
@@ -29,10 +29,12 @@ export async function readRecords(database: string): Promise<[key: string, value
 }
 
 /** For data that the user clears. */
-export async function removeCopies(): Promise<void> {
+export async function removeCopies(database: string): Promise<void> {
+  if (!canCopy()) return;
   await inCopyTurn(async () => {
     const root = await navigator.storage.getDirectory();
-    await root.removeEntry(copyFolderName, { recursive: true });
+    const folder = await root.getDirectoryHandle(copyFolderName);
+    await folder.removeEntry(database, { recursive: true });
   }).catch((error) => {
     if (error.name !== 'NotFoundError') throw error;
   });

@@ -1,6 +1,7 @@
 /** Brings the second copy of a store up to date. */
 import { expose } from 'comlink';
 import { type IDBPDatabase, openDB } from 'idb';
+import { openAccessHandle } from '../access-handle';
 import { copiedStores, isCopied } from './copied-stores';
 import { fileNameOf, inCopyTurn, openCopyFolder } from './copy-files';
 
@@ -19,22 +20,13 @@ async function isRoomLeft(): Promise<boolean> {
 
 const unfinishedName = 'unfinished';
 
-/** Missing in the types of pages, where it isn't there. */
-type WorkerFile = FileSystemFileHandle & {
-  createSyncAccessHandle(): Promise<{
-    truncate(size: number): void;
-    write(bytes: Uint8Array): number;
-    flush(): void;
-    close(): void;
-  }>;
-  move(name: string): Promise<void>;
-};
+type MovableFile = FileSystemFileHandle & { move(name: string): Promise<void> };
 
 /** The copy before stays until the new one is complete. */
 async function writeFile(folder: FileSystemDirectoryHandle, key: string, value: unknown): Promise<void> {
   const bytes = new TextEncoder().encode(JSON.stringify(value));
-  const unfinished = (await folder.getFileHandle(unfinishedName, { create: true })) as WorkerFile;
-  const file = await unfinished.createSyncAccessHandle();
+  const unfinished = (await folder.getFileHandle(unfinishedName, { create: true })) as MovableFile;
+  const file = await openAccessHandle(unfinished);
   try {
     file.truncate(0);
     if (file.write(bytes) !== bytes.length) throw new DOMException('The storage is full.', 'QuotaExceededError');

@@ -40,7 +40,7 @@ test('a lost database begins anew with the last copy of its records', async () =
   expect(await kvStore.keys()).toEqual(Object.keys(last).sort());
   expect(isStoreRestored()).toBe(true);
 
-  await removeCopies();
+  await removeCopies(database);
   await startWithoutDatabase();
   expect(await kvStore.keys()).toEqual([]);
   expect(isStoreRestored()).toBe(false);

@@ -4,7 +4,7 @@
  */
 import { attempt } from '../../error-log';
 import { moduleState } from '../../module-state';
-import { copiedStores, copyFolderName, isCopied } from './copied-stores';
+import { canCopy, copiedStores, copyFolderName, isCopied } from './copied-stores';
 
 /** Milliseconds in which more changes can come. The map is drawn first. */
 const pause = 1000;
@@ -18,7 +18,7 @@ const state = moduleState(() => ({
 /** To be called after records were written or removed. */
 export function copyLater(database: string, storeName: string, keys: readonly string[]): void {
   const changed = copiedStores[database] === storeName ? keys.filter(isCopied) : [];
-  if (changed.length === 0) return;
+  if (changed.length === 0 || !canCopy()) return;
   state.changed.set(database, new Set([...(state.changed.get(database) ?? []), ...changed]));
   state.timer ??= setTimeout(copyChanges, pause);
 }
@@ -35,10 +35,15 @@ async function copyChanges(): Promise<void> {
 
 export type StoreContent = { storeName: string; records: [key: string, value: unknown][] };
 
-/** What a new database begins with. */
+async function isMissing(name: string): Promise<boolean> {
+  const databases = await indexedDB.databases?.(); // missing in older browsers
+  return databases?.every((database) => database.name !== name) ?? false;
+}
+
+/** What a new database begins with; undefined for one that is there. */
 export async function readCopy(database: string): Promise<StoreContent | undefined> {
   const storeName = copiedStores[database];
-  if (!storeName) return undefined;
+  if (!storeName || !(await isMissing(database))) return undefined;
   try {
     const root = await navigator.storage.getDirectory();
     await root.getDirectoryHandle(copyFolderName);
