@@ -162,7 +162,7 @@ test('a killed browser that has not written its local storage loses no change', 
   expect(settings.theme).toBe('light');
   await saveSettings();
   await reload();
-  expect(await partingStore.keys()).toEqual([]);
+  await vi.waitFor(async () => expect(await partingStore.keys()).toEqual([]));
 });
 
 test('a killed browser that brings back old entries does not bring back old settings', async () => {
@@ -177,6 +177,22 @@ test('a killed browser that brings back old entries does not bring back old sett
   Object.assign(localStorage, old);
   await reload();
   expect(settings.theme).toBe('dark');
+});
+
+test('a change that another page stores while this one starts is not missed', async () => {
+  await startSettingsLoad();
+  await saveSettings();
+  settings.theme = 'light';
+  scheduleSettingsSave();
+  const { runStep } = kvStore;
+  vi.spyOn(kvStore, 'runStep').mockImplementationOnce(async (...step) => {
+    const read = await runStep(...step);
+    for (const name of Object.keys(localStorage)) if (name.includes('unsaved')) localStorage.removeItem(name);
+    await partingStore.clear();
+    return read;
+  });
+  await reload();
+  expect(settings.theme).toBe('light');
 });
 
 test('a record that is too large leaves no mirror', () => {

@@ -20,6 +20,8 @@ import {
   keepUnsavedChanges,
   listUnsavedChanges,
   markSaved,
+  readLeftChanges,
+  removeSignedChanges,
   restoreLeftChanges,
   signChanges,
   trackChangesFromHere,
@@ -68,7 +70,7 @@ export function applySettingsMirror(): boolean {
   const mirror = readSettingsMirror();
   if (!mirror) return false;
   Object.assign(settings, mirror);
-  applyLeftChanges(settings);
+  applyLeftChanges(settings, readLeftChanges());
   repairSettings(settings);
   trackChangesFromHere();
   return true;
@@ -91,16 +93,19 @@ async function readStored(): Promise<Stored | undefined> {
 }
 
 export async function loadSettings(): Promise<void> {
+  // Before the store: another page that starts now takes the changes from here once it has stored them.
+  await attempt('restore-settings', restoreLeftChanges);
+  const leftChanges = readLeftChanges();
   const stored = await timeBootPhase('settings:read', readStored);
-  await attempt('restore-settings', () => restoreLeftChanges(stored?.receipts));
   const changes = listUnsavedChanges();
   const isMigrated = timeBootPhaseSync('settings:migrate', () => migrateSettings(settings, stored?.record ?? null));
-  const left = applyLeftChanges(settings, stored?.receipts);
+  const left = applyLeftChanges(settings, leftChanges, stored?.receipts);
   repairSettings(settings);
   trackChangesFromHere();
   applyChanges(settings, changes);
   // What could not be read must not be overwritten: only the next change is saved, into what the store then holds.
   if (stored === undefined) return;
+  void attempt('restore-settings', () => removeSignedChanges(stored.receipts));
   writeSettingsMirror(settings);
   if (isMigrated || changes.size + left.length > 0) scheduleSettingsSave();
 }
@@ -122,7 +127,7 @@ async function writeSettings(): Promise<void> {
         const changes = listUnsavedChanges();
         const record = structuredClone(settings);
         migrateSettings(record, stored.record);
-        const left = applyLeftChanges(record, stored.receipts);
+        const left = applyLeftChanges(record, readLeftChanges(), stored.receipts);
         applyChanges(record, changes);
         const receipts = signChanges(stored.receipts, left);
         await Promise.all([step.put(storeKey, record), step.put(receiptsKey, receipts)]);

@@ -57,10 +57,15 @@ function readChanges(key: string): SettingsChanges {
   }
 }
 
-/** Puts what earlier pages could not store into the record, and returns the entries that it took over. */
-export function applyLeftChanges(record: Settings, receipts?: Receipts): JournalEntry[] {
-  const left = journal.listOthers(receipts, localKeys(keyPrefix));
-  for (const { key } of left) applyChanges(record, readChanges(key));
+/** What earlier pages could not store, by the key of its entry. */
+export type LeftChanges = Map<string, SettingsChanges>;
+
+export const readLeftChanges = (): LeftChanges => new Map(localKeys(keyPrefix).map((key) => [key, readChanges(key)]));
+
+/** Puts what the store lacks into the record, and returns the entries that it took over. */
+export function applyLeftChanges(record: Settings, changes: LeftChanges, receipts?: Receipts): JournalEntry[] {
+  const left = journal.listOthers(receipts, [...changes.keys()]);
+  for (const { key } of left) applyChanges(record, changes.get(key) as SettingsChanges);
   return left;
 }
 
@@ -93,14 +98,18 @@ export function keepUnsavedChanges(): boolean {
   return true;
 }
 
+const keptKeys = async (): Promise<string[]> => (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
+
 /** Puts entries back into local storage that a killed browser had not written to the disk yet. */
-export async function restoreLeftChanges(receipts: Receipts = {}): Promise<void> {
-  const kept = (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
-  const signed = new Set(journal.listSigned(receipts, kept));
-  for (const key of kept) {
-    if (signed.has(key)) await partingStore.removeItem(key);
-    else if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
-  }
+export async function restoreLeftChanges(): Promise<void> {
+  for (const key of await keptKeys())
+    if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
+}
+
+/** Forgets the entries that the store has. */
+export async function removeSignedChanges(receipts: Receipts = {}): Promise<void> {
+  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) writeLocalText(key, null);
+  for (const key of journal.listSigned(receipts, await keptKeys())) await partingStore.removeItem(key);
 }
 
 export function markSaved(saved: SettingsChanges, receipts: Receipts): void {
