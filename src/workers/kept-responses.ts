@@ -1,6 +1,10 @@
 /** Which responses may be kept, and how a kept one is found. */
+
 import { CACHE_NAME } from './app-cache';
+import { readInTime } from './cache-patience';
 import { isArchiveFile } from './request-kind';
+
+const lastPatience = 20_000; // ms
 
 /**
  * Never keeps what a page asked to leave no trace of: addresses of map providers hold the user's key. An endless stream
@@ -23,17 +27,20 @@ const answers = (request: Request, kept: Response | undefined): kept is Response
  * apart, or the app is lost without a network.
  */
 export async function findKept(request: Request, cacheName: string, url = request.url): Promise<Response | undefined> {
-  const kept = await caches.match(url, { cacheName, ignoreVary: true });
+  const kept = await readInTime(() => caches.match(url, { cacheName, ignoreVary: true }));
   return answers(request, kept) ? kept : undefined;
 }
 
-/** In any cache, the running version's first. */
-export async function findKeptAnywhere(request: Request): Promise<Response | undefined> {
-  for (const name of [CACHE_NAME, ...(await caches.keys())]) {
-    const kept = await findKept(request, name);
-    if (kept) return kept;
+async function searchCaches(request: Request): Promise<Response | undefined> {
+  for (const cacheName of [CACHE_NAME, ...(await caches.keys())]) {
+    const kept = await caches.match(request.url, { cacheName, ignoreVary: true });
+    if (answers(request, kept)) return kept;
   }
 }
+
+/** In any cache, the running version's first. It is asked for when the network has failed: a slow device gets its time. */
+export const findKeptAnywhere = (request: Request): Promise<Response | undefined> =>
+  readInTime(() => searchCaches(request), lastPatience);
 
 /** The page isn't made to wait; a copy that finds no room is no loss to it. */
 export async function keep(request: Request, response: Response, cacheName: string): Promise<boolean> {

@@ -1,6 +1,7 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
 import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
+import { readInTime } from './cache-patience';
 import { findKept, findKeptAnywhere, keep, mayKeep } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import { tileStorePaused } from './stored-tiles';
@@ -35,10 +36,15 @@ export async function answerBundledAsset(request: Request, keepAlive: KeepAlive)
   const address = origin + pathname; // a query only says which version is meant
   const isBuilt = pathname.startsWith('/assets/');
   const kept = isBuilt
-    ? await caches.match(address, { ignoreVary: true })
+    ? await readInTime(() => caches.match(address, { ignoreVary: true }))
     : await findKept(request, CACHE_NAME, address);
   if (kept) return kept;
-  return fetchAndKeep(request, CACHE_NAME, keepAlive).catch(() => offline('Offline'));
+  return preferNetwork(fetchAndKeep(request, CACHE_NAME, keepAlive), () => findKeptAnywhere(new Request(address)));
+}
+
+function refuseNothing(copy: Response | undefined): Response {
+  if (!copy) throw new Error('There is no copy');
+  return copy;
 }
 
 /** The newest there is; the copy when the network fails or takes too long. */
@@ -48,7 +54,7 @@ async function preferNetwork(
 ): Promise<Response> {
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
   try {
-    return (await Promise.race([answer, late])) ?? (await findCopy()) ?? (await answer);
+    return (await Promise.race([answer, late])) ?? (await Promise.any([findCopy().then(refuseNothing), answer]));
   } catch {
     return (await findCopy()) ?? offline('Offline');
   }
@@ -61,14 +67,13 @@ async function preferNetwork(
 export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const isInstalled = isAppFile(new URL(request.url));
   const isPage = request.mode === 'navigate';
-  const page = isInstalled && isPage ? await findInstalledPage() : undefined;
+  const page = isInstalled && isPage ? await readInTime(findInstalledPage) : undefined;
   if (page) return page;
   const answer = isInstalled ? fetch(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
   return preferNetwork(answer, async () => (await findKeptAnywhere(request)) ?? (isPage ? findPage() : undefined));
 }
 
-const findPage = (): Promise<Response | undefined> =>
-  caches.match(new URL('/', worker.location.href).href, { cacheName: CACHE_NAME, ignoreVary: true });
+const findPage = (): Promise<Response | undefined> => findKeptAnywhere(new Request(new URL('/', worker.location.href)));
 
 /** A service's description names the addresses of its newest tiles. */
 export const answerTileDescription = (request: Request, keepAlive: KeepAlive): Promise<Response> =>
