@@ -50,12 +50,6 @@ export function surroundWorker(answers: Record<string, (() => Response)[]> = {})
     },
     keys: async () => [...stores.keys()],
     delete: async (name: string) => stores.delete(name),
-    async match(request: RequestInfo, options: { cacheName?: string; ignoreVary?: boolean } = {}) {
-      for (const [name, cache] of stores) {
-        const kept = !options.cacheName || options.cacheName === name ? await cache.match(request, options) : undefined;
-        if (kept) return kept;
-      }
-    },
   };
   const fetched: string[] = [];
   async function fetch(request: RequestInfo): Promise<Response> {

@@ -1,7 +1,4 @@
-/**
- * After a tab has crashed, the browser can leave every question about its caches unanswered until it is closed. The app
- * then starts from the network, as if nothing were kept.
- */
+/** A browser that doesn't answer for its caches must not keep the app from starting: it then starts from the network. */
 import { moduleState } from '../core/module-state';
 import { wait } from '../core/timing';
 

@@ -1,5 +1,6 @@
 /** Which responses may be kept, and how a kept one is found. */
 
+import { findInCache } from '../core/find-in-cache';
 import { CACHE_NAME } from './app-cache';
 import { readInTime } from './cache-patience';
 import { isArchiveFile } from './request-kind';
@@ -22,18 +23,14 @@ export const mayKeep = (request: Request, response: Response): boolean =>
 const answers = (request: Request, kept: Response | undefined): kept is Response =>
   kept !== undefined && !(kept.type === 'opaque' && request.mode === 'cors');
 
-/**
- * Servers say `Vary: Origin`, and the same file is asked for with an `Origin` and without: the two must not be told
- * apart, or the app is lost without a network.
- */
 export async function findKept(request: Request, cacheName: string, url = request.url): Promise<Response | undefined> {
-  const kept = await readInTime(() => caches.match(url, { cacheName, ignoreVary: true }));
+  const kept = await readInTime(() => findInCache(cacheName, url));
   return answers(request, kept) ? kept : undefined;
 }
 
-async function searchCaches(request: Request): Promise<Response | undefined> {
+export async function searchCaches(request: Request): Promise<Response | undefined> {
   for (const cacheName of [CACHE_NAME, ...(await caches.keys())]) {
-    const kept = await caches.match(request.url, { cacheName, ignoreVary: true });
+    const kept = await findInCache(cacheName, request.url);
     if (answers(request, kept)) return kept;
   }
 }

@@ -2,7 +2,7 @@
 import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
 import { readInTime } from './cache-patience';
-import { findKept, findKeptAnywhere, keep, mayKeep } from './kept-responses';
+import { findKept, findKeptAnywhere, keep, mayKeep, searchCaches } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import { tileStorePaused } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
@@ -36,7 +36,7 @@ export async function answerBundledAsset(request: Request, keepAlive: KeepAlive)
   const address = origin + pathname; // a query only says which version is meant
   const isBuilt = pathname.startsWith('/assets/');
   const kept = isBuilt
-    ? await readInTime(() => caches.match(address, { ignoreVary: true }))
+    ? await readInTime(() => searchCaches(new Request(address)))
     : await findKept(request, CACHE_NAME, address);
   if (kept) return kept;
   return preferNetwork(fetchAndKeep(request, CACHE_NAME, keepAlive), () => findKeptAnywhere(new Request(address)));

@@ -268,7 +268,7 @@ describe('a cache that answers late', () => {
   async function askWithCacheDelay(url: string, mode: string | undefined, ms: number, isOnline: boolean) {
     const { answers, caches } = surroundWorker({ [url]: [say('network')] });
     await (await caches.open(CACHE_NAME)).put(url, new Response('copy'));
-    for (const name of ['open', 'keys', 'match'] as const) {
+    for (const name of ['open', 'keys'] as const) {
       const read = caches[name] as (...args: unknown[]) => Promise<unknown>;
       const readLate = (...args: unknown[]) =>
         new Promise((resolve) => setTimeout(resolve, ms)).then(() => read(...args));

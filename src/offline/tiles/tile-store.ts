@@ -1,4 +1,5 @@
 /** Fetches tiles into the tile cache, from which the service worker answers the map. */
+import { findInCache } from '../../core/find-in-cache';
 import { moduleState } from '../../core/module-state';
 import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE } from '../../core/tile-caches';
 import { responseBytes } from './tile-budget';
@@ -21,9 +22,7 @@ export const forgetWarmTiles = (): void => state.warm.clear();
 export async function isTileCached(cache: Cache, url: string, strict = false): Promise<boolean> {
   let isReadable = state.warm.get(url);
   if (isReadable === undefined) {
-    const stored =
-      (await cache.match(url, { ignoreVary: true })) ??
-      (await caches.match(url, { cacheName: READABLE_TILE_CACHE_NAME, ignoreVary: true }));
+    const stored = (await cache.match(url, { ignoreVary: true })) ?? (await findInCache(READABLE_TILE_CACHE_NAME, url));
     if (!stored) return false;
     recordTileUse(url, await responseBytes(stored));
     isReadable = stored.type !== 'opaque';
