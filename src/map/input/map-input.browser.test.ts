@@ -74,6 +74,15 @@ test('taps right after a tool was chosen go to the tool, though it still has to 
   await expect.poll(() => taken).toEqual([47, 40]);
 });
 
+test('Enter on the map is a click on its middle', () => {
+  const taken: number[] = [];
+  features.activeTool.connect(() => 'line');
+  features.handleToolMapClick.connect(({ latlng }) => taken.push(Math.round(latlng.lat)));
+  map.jumpTo({ center: [0, 40] });
+  map.getCanvas().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(taken).toEqual([40]);
+});
+
 test('a finger held still while a marker moves leaves the controls', () => {
   vi.useFakeTimers();
   features.isMovingMarker.connect(() => true);

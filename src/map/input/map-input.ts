@@ -1,5 +1,5 @@
 /** Connects the map's pointer, camera and keys to what answers them. */
-import type { MapMouseEvent } from 'maplibre-gl';
+import type { LngLat, MapMouseEvent } from 'maplibre-gl';
 import { formatCoordinate } from '../../core/geo/coordinate-format';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
@@ -31,9 +31,11 @@ const state = moduleState(() => ({
 
 export function installMapInput(map: MapView): void {
   const longPress = installMapLongPress(map);
-  map.on('click', ({ lngLat }) => {
-    if (longPress.hasFired) return;
-    runInTurn(() => handleMapClick(map, { lngLat, point: map.project(lngLat) })); // the map may have moved since
+  const click = (lngLat: LngLat) => runInTurn(() => handleMapClick(map, { lngLat, point: map.project(lngLat) })); // the map may have moved since
+  map.on('click', ({ lngLat }) => longPress.hasFired || click(lngLat));
+  // Without a pointer: the arrow keys bring a place under the crosshair, and Enter is the click on it.
+  map.getCanvas().addEventListener('keydown', ({ key, repeat }) => {
+    if (key === 'Enter' && !repeat) click(map.getCenter());
   });
   map.on('dblclick', (event) => {
     if (!runInTurn(() => handleMapDoubleClick(event))) event.preventDefault(); // a tool may end with it
