@@ -28,6 +28,7 @@ export async function findKept(request: Request, cacheName: string, url = reques
   return answers(request, kept) ? kept : undefined;
 }
 
+/** In any cache, the running version's first. */
 export async function searchCaches(request: Request): Promise<Response | undefined> {
   for (const cacheName of [CACHE_NAME, ...(await caches.keys())]) {
     const kept = await findInCache(cacheName, request.url);
@@ -35,7 +36,7 @@ export async function searchCaches(request: Request): Promise<Response | undefin
   }
 }
 
-/** In any cache, the running version's first. It is asked for when the network has failed: a slow device gets its time. */
+/** For when the network has failed or is slow: a slow device gets its time. */
 export const findKeptAnywhere = (request: Request): Promise<Response | undefined> =>
   readInTime(() => searchCaches(request), lastPatience);
 

@@ -1,5 +1,6 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
 import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { wait } from '../core/timing';
 import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
 import { readInTime } from './cache-patience';
 import { findKept, findKeptAnywhere, keep, mayKeep, searchCaches } from './kept-responses';
@@ -52,12 +53,8 @@ async function preferNetwork(
   answer: Promise<Response>,
   findCopy: () => Promise<Response | undefined>,
 ): Promise<Response> {
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
-  try {
-    return (await Promise.race([answer, late])) ?? (await Promise.any([findCopy().then(refuseNothing), answer]));
-  } catch {
-    return (await findCopy()) ?? offline('Offline');
-  }
+  const inTime = await Promise.race([answer.catch(() => undefined), wait(patience)]);
+  return inTime ?? Promise.any([findCopy().then(refuseNothing), answer]).catch(() => offline('Offline'));
 }
 
 /**

@@ -98,18 +98,18 @@ export function keepUnsavedChanges(): boolean {
   return true;
 }
 
-const keptKeys = async (): Promise<string[]> => (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
-
 /** Puts entries back into local storage that a killed browser had not written to the disk yet. */
 export async function restoreLeftChanges(): Promise<void> {
-  for (const key of await keptKeys())
-    if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
+  const kept = (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
+  for (const key of kept) if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
 }
 
-/** Forgets the entries that the store has. */
+/** Forgets the entries that the store has. After `restoreLeftChanges`, local storage lists them all. */
 export async function removeSignedChanges(receipts: Receipts = {}): Promise<void> {
-  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) writeLocalText(key, null);
-  for (const key of journal.listSigned(receipts, await keptKeys())) await partingStore.removeItem(key);
+  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) {
+    writeLocalText(key, null);
+    await partingStore.removeItem(key);
+  }
 }
 
 export function markSaved(saved: SettingsChanges, receipts: Receipts): void {
