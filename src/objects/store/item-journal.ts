@@ -11,7 +11,6 @@ import { localKeys, readLocalText, writeLocalText } from '../../core/storage/loc
 import type { MapFolder, MapObject, ObjectId, SearchPeriod } from './map-object';
 import { pickFields } from './object-fields';
 import { findObject, objectFolders, opPeriods } from './object-store';
-import { itemTombstones } from './tombstones';
 
 type ListChange<Item> = { changed: Item[]; removed: ObjectId[] };
 export type ItemsEntry = {
@@ -32,7 +31,8 @@ const maxItems = 200;
 
 const state = moduleState(() => ({
   changed: new Set<ObjectId>(),
-  deleted: new Set<ObjectId>(),
+  /** When items were deleted, by the text of their ids. */
+  deleted: new Map<string, number>(),
   isDue: false,
   /** Folders and periods as they were read or noted last, as texts. */
   folders: '[]',
@@ -46,9 +46,12 @@ const state = moduleState(() => ({
 }));
 
 /** To be called after each change of items, folders and periods, and before it is saved. */
-export function noteChange(changed: readonly MapObject[], removed: readonly MapObject[] = []): void {
+export function noteChange(
+  changed: readonly MapObject[],
+  removed: readonly { id: ObjectId; time: number }[] = [],
+): void {
   for (const { id } of changed) state.changed.add(id);
-  for (const { id } of removed) state.deleted.add(id);
+  for (const { id, time } of removed) state.deleted.set(String(id), time);
   if (state.isDue) return;
   state.isDue = true;
   queueMicrotask(writeEntry); // one for all that changes together
@@ -68,7 +71,7 @@ function writeEntry(): void {
   state.isDue = false;
   const entry: ItemsEntry = {
     objects: [...state.changed].flatMap((id) => findObject(id) ?? []),
-    deleted: [...state.deleted].map((id) => [String(id), itemTombstones.get(id) ?? 0]),
+    deleted: [...state.deleted],
     folders: compareLists(state.folders, objectFolders()),
     periods: compareLists(state.periods, opPeriods()),
   };

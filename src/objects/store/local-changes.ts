@@ -5,6 +5,7 @@ import type { MapObject, NewMapObject } from './map-object';
 import { addToFolder, announceChange, currentObjects } from './object-store';
 import { persistMapItems } from './persistence';
 import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
+import { itemTombstones } from './tombstones';
 
 const manyItems = 200;
 
@@ -18,7 +19,8 @@ type Change = Partial<Record<'changed' | 'removed' | 'ownChanged', readonly MapO
 export function commitChange({ changed = [], removed = [], ownChanged = [] }: Change = {}): Promise<boolean> {
   changed.forEach(broadcastObjectUpsert);
   removed.forEach(broadcastObjectDelete);
-  noteChange([...changed, ...ownChanged], removed);
+  const deletions = removed.map(({ id }) => ({ id, time: itemTombstones.get(id) ?? Date.now() }));
+  noteChange([...changed, ...ownChanged], deletions);
   // The task that adds thousands is long enough without their drawing.
   announceChange(changed.length > manyItems ? 'soon' : 'now');
   return persistMapItems();
