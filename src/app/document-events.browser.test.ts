@@ -7,6 +7,7 @@ import { settings } from '../core/settings/settings';
 import * as layers from '../map/feature';
 import { closeObjectMenu } from '../map/map-hooks';
 import * as drawing from '../objects/drawing/feature';
+import { pickPoint } from '../objects/drawing/pick-point';
 import { armTool } from '../objects/drawing/tool-control';
 import { sketch } from '../objects/drawing/tool-state';
 import { openObjectEditor } from '../objects/editor/edit-dialog';
@@ -192,6 +193,16 @@ test('with unsaved strokes, Escape and undo belong to the drawing bar', () => {
   expect(watched._qToolExit).toHaveBeenCalledOnce();
   expect(sketch.freehandStrokes).toHaveLength(1);
   expect(isPanelOpen('objPanel')).toBe(true);
+});
+
+test('Escape ends waiting for a point, and the drawing goes on', async () => {
+  armTool('line', { draftPoints: [point] });
+  const picked = pickPoint('Where?');
+  press('Backspace');
+  watched._qToolExit.mockImplementationOnce(drawing._qToolExit);
+  press('Escape');
+  expect(await picked).toBeNull();
+  expect([sketch.activeTool, sketch.draftPoints]).toEqual(['line', [point]]);
 });
 
 test('Backspace removes a point that was drawn; Ctrl+Z without one undoes the last deletion', () => {

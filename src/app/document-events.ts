@@ -4,7 +4,7 @@ import { attempt } from '../core/error-log';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closeObjectMenu } from '../map/map-hooks';
-import { hasUnsavedStrokes, undoableSteps } from '../objects/drawing/tool-state';
+import { hasUnsavedStrokes, sketch, undoableSteps } from '../objects/drawing/tool-state';
 import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
 import { isForPage } from '../ui/page-keys';
@@ -81,9 +81,9 @@ function removeLastStep(isUndo: boolean): void {
   else if (isUndo) void quarlUndo();
 }
 
-/** Escape. Unsaved strokes are asked about first; otherwise every tool ends and every sheet closes, in this order. */
+/** Escape. Waiting for a point ends alone, and unsaved strokes are asked about; otherwise every tool ends and every sheet closes, in this order. */
 function leaveEverything(): void {
-  if (hasUnsavedStrokes()) {
+  if (sketch.pick || hasUnsavedStrokes()) {
     loadedAction('_qToolExit')();
     return;
   }

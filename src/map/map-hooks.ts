@@ -25,20 +25,19 @@ export const applyItemLabels = hook(nothing);
 /** True while an item is edited: the click then only closes its dialog. */
 export const clickBesideEditor = hook((): boolean => false);
 export const isMovingMarker = hook((): boolean => false);
-/** True when a plugin was waiting for this point. */
-export const consumePluginPick = hook((_point: LatLng): boolean => false);
 export const activeTool = hook((): string | null => null);
 export const handleToolMapClick = hook((_event: { latlng: LatLng }): void => {});
 /** Ends the drawing or measuring of the active tool; false when it has nothing to end. */
 export const finishTool = hook((): boolean => false);
-export const tellPluginsOfClick = hook((_point: LatLng): void => {});
+/** Told of clicks that no tool took, before what lies there is looked for. */
+export const clickListeners = createListeners<[point: LatLng]>('map-click');
 /** The ids of the markers there, also of those that the renderer doesn't find yet. */
 export const findMarkersAt = hook((_place: { x: number; y: number }, _reach: number): string[] => []);
 /** Opens the item or lets the user choose among several; false when none of the ids is an item. */
 export const openClickedItems = hook((_ids: string[]): boolean => false);
 export const showOverlayFeaturePopup = hook((_point: LatLng, _feature: GeoJSONFeature): void => {});
 export const showTapMeasure = hook((_point: LatLng): void => {});
-export const tellPluginsOfLongPress = hook((_point: LatLng): void => {});
+export const longPressListeners = createListeners<[point: LatLng]>('map-long-press');
 /** True when plugins offer entries for a point of the map, and the user was asked to choose. */
 export const offerPluginMenu = hook((_point: LatLng): boolean => false);
 type MenuPlace = LatLng & { x: number; y: number; text: string };

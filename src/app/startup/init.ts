@@ -1,24 +1,26 @@
 /** The start-up sequence. Each step is awaited; what a step starts and doesn't wait for goes on beside the next ones. */
 import { markBootStep } from '../../core/boot-trace';
+import { attempt } from '../../core/error-log';
 import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { startMapTools } from '../../map/drawing/map-tools';
+import { hydrateIcons } from '../../ui/icons';
+import { initAccount } from '../start-hooks';
 import { loadUserData } from './data-steps';
 import { scheduleFirstJobs, scheduleSweeps } from './deferred-jobs';
 import { followDownloads, resumeDownloads } from './download-steps';
 import { createMap, registerProtocols, waitForFirstTiles } from './map-steps';
-import { applyStoredState, askLaunchPermissions, connectPage } from './page-steps';
+import { applyStoredState, askLaunchPermissions } from './page-steps';
 import { readSettings, settleSettings, startTranslation } from './settings-steps';
-import { joinTeam, restoreAccount, startBackgroundServices } from './team-steps';
 
 const steps: (() => unknown)[] = [
   startTranslation,
   readSettings,
   registerProtocols,
   createMap,
-  restoreAccount,
+  () => void attempt('account-restore', initAccount),
   settleSettings,
-  connectPage,
+  () => hydrateIcons(),
   () => showBaseThumbnail(currentBaseKey()),
   loadUserData,
   applyStoredState,
@@ -29,8 +31,7 @@ const steps: (() => unknown)[] = [
   scheduleSweeps,
   askLaunchPermissions,
   startMapTools,
-  joinTeam,
-  startBackgroundServices,
+  () => attempt('team-sync', async () => (await import('../../sync/join-team')).joinTeam()),
 ];
 
 export async function init(): Promise<void> {

@@ -1,19 +1,10 @@
-import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { host } from '../../core/host';
 import { readLocalText } from '../../core/storage/local-text';
 import { customSourcesKey } from '../../overlays/sources/custom-source';
 import { renderCenterReadout } from '../../shell/center-readout';
-import { hydrateIcons } from '../../ui/icons';
 import { pageAction } from '../../ui/page-actions';
 import { applySettings } from '../apply-settings';
-import { startAutoErrorReports, startFeedbackQueueFlush } from '../start-hooks';
-
-export function connectPage(): void {
-  startFeedbackQueueFlush();
-  startAutoErrorReports({ version: APP_VERSION, platform: () => host().kind });
-  hydrateIcons();
-}
 
 const restoreCustomSources = pageAction('restoreCustomSources');
 

@@ -4,12 +4,11 @@ import { host } from '../../core/host';
 import { settings } from '../../core/settings/settings';
 import { pageAction } from '../../ui/page-actions';
 import { applyFirstRunDefaults, requestLaunchPermissions } from '../../ui/permissions/onboarding';
-import { isSignedIn, showAuthGate, startFriendsPolling } from '../start-hooks';
+import { showAuthGate } from '../start-hooks';
 
 export async function welcome(): Promise<void> {
   runShortcut();
   await showAuthGate().catch((error) => console.warn('[auth gate]', error));
-  if (isSignedIn()) startFriendsPolling();
   const isFirstRun = globalThis._QB_FIRST_RUN;
   if (isFirstRun) applyFirstRunDefaults();
   if (isFirstRun && host().kind === 'android') {

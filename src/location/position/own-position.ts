@@ -1,17 +1,13 @@
 /** Judges every position that arrives, and makes the accepted one the user's own. */
 import { recordError } from '../../core/error-log';
 import { markForTranslation } from '../../core/i18n/translation';
-import { setOwnSyncPosition, tellPluginsOfPosition, updateSyncGpsNotice } from '../location-hooks';
 import {
   fixRejectionReason,
   isMockPosition,
   type PositionFix,
   positionAccuracy,
   positionAgeMs,
-  positionAltitude,
-  positionHeading,
   positionSource,
-  positionSpeed,
   positionTimestamp,
   shouldReplaceFix,
 } from './fixes';
@@ -61,7 +57,6 @@ function warnOfMockPositions(): void {
 function showEstimate(fix: PositionFix): void {
   gps.estimate = fix;
   estimateListeners.tell(fix);
-  tellPlugins(fix);
 }
 
 function showFix(fix: PositionFix): void {
@@ -71,23 +66,4 @@ function showFix(fix: PositionFix): void {
   gps.accuracy = positionAccuracy(fix);
   gps.estimate = null;
   positionListeners.tell(fix, isFirst);
-  setOwnSyncPosition(lat, lng, gps.heading);
-  tellPlugins(fix);
-  updateSyncGpsNotice();
-}
-
-function tellPlugins(fix: PositionFix): void {
-  const known = {
-    altitude: positionAltitude(fix),
-    accuracy: positionAccuracy(fix),
-    heading: positionHeading(fix),
-    speed: positionSpeed(fix),
-  };
-  const { latitude: lat, longitude: lon } = fix.coords;
-  tellPluginsOfPosition({
-    lat,
-    lon,
-    ...Object.fromEntries(Object.entries(known).filter(([, value]) => value !== null)),
-    source: positionSource(fix),
-  });
 }

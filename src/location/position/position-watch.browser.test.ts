@@ -4,10 +4,9 @@ import { services } from '../../core/services';
 import { answerDialog } from '../../testing/dialogs';
 import { fakeGeolocation, fixAt } from '../../testing/geolocation';
 import { fakeLocationPlugin } from '../../testing/location-plugin';
-import { clearOwnSyncPosition, setOwnSyncPosition, tellPluginsOfPosition } from '../location-hooks';
 import { type ExternalSource, setExternalSource } from './external-source';
 import type { PositionFix } from './fixes';
-import { gps, lastFixAgeMs, positionListeners } from './gps-state';
+import { estimateListeners, gps, gpsOffListeners, lastFixAgeMs, positionListeners } from './gps-state';
 import {
   getCurrentFix,
   restartLocationWatch,
@@ -81,8 +80,8 @@ test('turned off while it starts, GPS stays off', async () => {
   const device = fakeGeolocation();
   const share = vi.fn();
   const forget = vi.fn();
-  setOwnSyncPosition.connect(share);
-  clearOwnSyncPosition.connect(forget);
+  positionListeners.add(share);
+  gpsOffListeners.add(forget);
   turnGpsOn();
   await pass(100);
   turnGpsOff();
@@ -195,18 +194,18 @@ test('with a receiver, blocked location in the browser is no obstacle', async ()
   await expect(Promise.all([getCurrentFix(), pass(10)])).resolves.toMatchObject([{ coords: { latitude: 47 } }, {}]);
 });
 
-test('the estimate from the internet address is shown and given to plugins, and counts for nothing else', async () => {
+test('the estimate from the internet address has its own listeners, and counts for nothing else', async () => {
   const device = fakeGeolocation();
   setHost({ kind: 'desktop' });
   services.openIpLocation = 'https://ip.invalid/';
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ success: true, latitude: 47, longitude: 8 }));
-  const [share, plugins] = [vi.fn(), vi.fn()];
-  setOwnSyncPosition.connect(share);
-  tellPluginsOfPosition.connect(plugins);
+  const [share, estimated] = [vi.fn(), vi.fn()];
+  positionListeners.add(share);
+  estimateListeners.add(estimated);
   turnGpsOn();
   await pass(3000);
   expect(gps.estimate?.coords).toMatchObject({ latitude: 47, accuracy: 25_000 });
-  expect(plugins).toHaveBeenCalledWith({ lat: 47, lon: 8, accuracy: 25_000, source: 'ip' });
+  expect(estimated).toHaveBeenCalledExactlyOnceWith(gps.estimate);
   expect([position(), lastFixAgeMs(), share.mock.calls.length]).toEqual([null, null, 0]);
   device.report(fixAt(46, 8, { coords: { latitude: 46, longitude: 8, accuracy: 40_000 } }));
   expect([position(), gps.estimate]).toEqual([[46, 8], null]);

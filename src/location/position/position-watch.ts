@@ -7,7 +7,6 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { hasLocation } from '../../ui/permissions/permission-states';
 import { showToast } from '../../ui/toasts';
-import { clearOwnSyncPosition, updateSyncGpsNotice } from '../location-hooks';
 import { externalSource } from './external-source';
 import { seedFirstFix } from './first-fix';
 import {
@@ -237,8 +236,6 @@ export function turnGpsOff(): void {
   Object.assign(gps, { gpsMode: 'off', locationWatch: null, ownPosition: null, accuracy: null, estimate: null });
   gpsOffListeners.tell(wasOn);
   Object.assign(gps, { isFollowing: false, isHeadingUp: false, isHardLocked: false });
-  clearOwnSyncPosition();
-  updateSyncGpsNotice();
   gpsChangeListeners.tell();
 }
 

@@ -13,7 +13,7 @@ beforeEach(() => {
   answers.length = 0;
   const note = (name: string) => () => void answers.push(name);
   features.handleToolMapClick.connect(note('tool'));
-  features.tellPluginsOfClick.connect(note('plugins'));
+  features.clickListeners.add(note('listener'));
   features.showOverlayFeaturePopup.connect(note('popup'));
   features.showTapMeasure.connect(note('measure'));
   features.openClickedItems.connect((ids) => ids.length > 0 && answers.push(`items ${ids}`) > 0);
@@ -41,23 +41,21 @@ test('a click goes to the first that wants it', () => {
   click({ ...items, ...overlay });
   click(overlay);
   click({ 'gl-ov-trails-label': [feature(2)] });
-  expect(answers).toEqual(['plugins', 'items 7,8', 'plugins', 'popup', 'plugins', 'measure']);
+  expect(answers).toEqual(['listener', 'items 7,8', 'listener', 'popup', 'listener', 'measure']);
 
   answers.length = 0;
   features.activeTool.connect(() => 'line');
   click(items);
-  features.consumePluginPick.connect(() => answers.push('pick') > 0);
-  click(items);
   features.isMovingMarker.connect(() => true);
   click(items);
-  expect(answers).toEqual(['tool', 'pick']);
+  expect(answers).toEqual(['tool']);
 });
 
 test('a marker that the renderer has yet to place is found before what lies below it', () => {
   features.findMarkersAt.connect(() => ['9']);
   click(overlay);
   click(items);
-  expect(answers).toEqual(['plugins', 'items 9', 'plugins', 'items 7,8']);
+  expect(answers).toEqual(['listener', 'items 9', 'listener', 'items 7,8']);
 });
 
 test('the click that ends a drag does not count, a later one does', () => {
@@ -86,10 +84,10 @@ test('a finger finds items within 10 pixels, a mouse within 5', () => {
 });
 
 test('points beyond the date line are named as the world names them', () => {
-  const pick = vi.fn(() => true);
-  features.consumePluginPick.connect(pick);
+  const clicked = vi.fn();
+  features.clickListeners.add(clicked);
   click({}, 196);
-  expect(pick).toHaveBeenCalledWith({ lat: 50, lng: -164 });
+  expect(clicked).toHaveBeenCalledWith({ lat: 50, lng: -164 });
 });
 
 test('a double click zooms unless it ended a drawing', () => {

@@ -1,4 +1,4 @@
-/** Who answers a click on the map: a drag that just ended, a plugin, the tool in use, or what lies under the pointer. */
+/** Who answers a click on the map: a drag that just ended, the tool in use, or what lies under the pointer. */
 import type { GeoJSONFeature, MapMouseEvent } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
@@ -39,13 +39,12 @@ export function handleMapClick(map: ClickableMap, event: ClickEvent): void {
   if (isSuppressed) return;
 
   const point = wrapPoint(event.lngLat);
-  if (features.consumePluginPick(point)) return;
   if (features.activeTool()) {
     features.handleToolMapClick({ latlng: point });
     return;
   }
   try {
-    features.tellPluginsOfClick(point);
+    features.clickListeners.tell(point);
     showWhatIsThere(map, event, point);
   } catch (error) {
     recordError(error, 'map-click');

@@ -36,7 +36,7 @@ function clickMap(): void {
 test('a long press hides the controls and the next one shows them; neither is a click', () => {
   vi.useFakeTimers();
   const clicked = vi.fn();
-  features.tellPluginsOfClick.connect(clicked);
+  features.clickListeners.add(clicked);
   for (const isHidden of [true, false]) {
     press('pointerdown');
     map.jumpTo({ center: map.getCenter() }); // as the app does to wake the map
@@ -52,6 +52,16 @@ test('a long press hides the controls and the next one shows them; neither is a 
   press('pointerup');
   clickMap();
   expect(clicked).toHaveBeenCalledOnce();
+});
+
+test('a long press is told before plugins offer their menu, which keeps the controls', () => {
+  vi.useFakeTimers();
+  const answers: string[] = [];
+  features.longPressListeners.add(() => answers.push('listener'));
+  features.offerPluginMenu.connect(() => answers.push('menu') > 0);
+  press('pointerdown');
+  vi.advanceTimersByTime(550);
+  expect([answers, isImmersive()]).toEqual([['listener', 'menu'], false]);
 });
 
 test('taps right after a tool was chosen go to the tool, though it still has to load', async () => {

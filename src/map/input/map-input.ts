@@ -75,7 +75,7 @@ export function installMapLongPress(map: MapView): LongPressDetector {
 function answerLongPress({ x, y }: PressPoint): void {
   const point = isImmersive() ? null : clientPointToLatLng(x, y);
   if (point) {
-    features.tellPluginsOfLongPress(point);
+    features.longPressListeners.tell(point);
     if (features.offerPluginMenu(point)) return;
   }
   toggleMapUi();

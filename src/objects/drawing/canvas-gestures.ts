@@ -8,7 +8,7 @@ import { currentMap } from '../../map/map-view';
 import { findDraftVertex } from './drafts';
 import { isDragPanLocked, setDragPanLock, setMapCursor, setTouchZoomLock } from './map-hold';
 import { redrawSketch } from './tool-control';
-import { activeMode, activeTool, sketch } from './tool-state';
+import { activeMode, activeTool, sketch, toolCursor } from './tool-state';
 
 /** A drag under way. */
 type Gesture = {
@@ -74,8 +74,6 @@ const vertexAt = ({ clientX, clientY }: PointerEvent): ReturnType<typeof findDra
   const box = currentMap()?.getCanvas().getBoundingClientRect();
   return box ? findDraftVertex(clientX - box.left, clientY - box.top) : null;
 };
-
-const toolCursor = (): string => (activeTool() ? 'crosshair' : '');
 
 function showHandleCursor(event: PointerEvent): void {
   if (event.pointerType !== 'mouse' || event.buttons !== 0 || !activeTool()) return;

@@ -3,7 +3,7 @@ import { unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { currentMap } from '../../map/map-view';
 import { areaColor, highlightColor } from '../store/item-colors';
-import { activeMode, sketch } from './tool-state';
+import { sketch, sketchMode } from './tool-state';
 
 export type Draft = {
   /** Which list the points are in. */
@@ -41,12 +41,13 @@ export function shownDrafts(): Draft[] {
     }),
   );
   const draft = activeDraft();
-  return draft ? [...strokes, draft] : strokes;
+  const drafts = draft ? [...strokes, draft] : strokes;
+  return sketch.pick ? drafts.map((resting) => ({ ...resting, handles: [] })) : drafts;
 }
 
 function activeDraft(): Draft | null {
   const { activeTool, draftPoints, measurePoints, routeWaypoints } = sketch;
-  const mode = activeMode();
+  const mode = sketchMode();
   if (draftPoints.length > 0) {
     const color = activeTool === 'highlight' ? highlightColor : areaColor;
     const handles = mode?.press ? [] : indicesOf(draftPoints);

@@ -18,6 +18,7 @@ import { installDraftGestures } from './canvas-gestures';
 import { freehandHandleSample } from './drafts';
 import { startAdd } from './drawing-tools';
 import * as drawing from './feature';
+import { pickPoint } from './pick-point';
 import {
   armTool,
   finishTool,
@@ -27,6 +28,7 @@ import {
   updateDrawingReadout,
 } from './tool-control';
 import { activeTool, sketch } from './tool-state';
+import { freehandStatusText } from './tool-texts';
 
 addPageActions(drawing);
 
@@ -192,6 +194,33 @@ test.each<[string, () => unknown]>([
   click(c);
   pressButton('Done');
   expect(editingObject()?.latlngs).toHaveLength(3);
+});
+
+let asking: AbortController;
+test.each<[string, () => unknown, LatLng | null]>([
+  ['a click', () => click(c), { lat: expect.any(Number), lng: expect.any(Number) }],
+  ['Exit', () => pressButton('Exit'), null],
+  ['the one who asked', () => asking.abort(), null],
+])('after waiting for a point, which %s ends, the tool in use and its drawing go on', async (_, end, point) => {
+  asking = new AbortController();
+  await startAdd('freedraw');
+  drawStroke(40);
+  const picked = pickPoint('Where is the car?', asking.signal);
+  expect([barText(), map.dragPan.isEnabled()]).toEqual(['Where is the car?', true]);
+  drawStroke(40); // moves the map, not the stroke
+  expect(sketch.freehandStrokes).toHaveLength(1);
+  end();
+  expect(await picked).toEqual(point);
+  expect([activeTool(), barText(), map.dragPan.isEnabled()]).toEqual(['freedraw', freehandStatusText(), false]);
+  drawStroke(100);
+  expect(sketch.freehandStrokes).toHaveLength(2);
+});
+
+test('another question or another tool ends waiting for a point', async () => {
+  const [first, second] = [pickPoint('First?'), pickPoint('Second?')];
+  expect(await first).toBeNull();
+  await startAdd('line');
+  expect([await second, activeTool()]).toEqual([null, 'line']);
 });
 
 test('a drawing stays on the map until its dialog closes', async () => {

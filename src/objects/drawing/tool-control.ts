@@ -11,7 +11,7 @@ import { syncDraftLayers } from './draft-layers';
 import { showDrawingStatus } from './drawing-bar';
 import { setDoubleClickZoom, setDragPanLock, setMapCursor } from './map-hold';
 import { isSamePlace } from './screen-line';
-import { activeMode, hasUnsavedStrokes, sketch, undoableSteps } from './tool-state';
+import { activeMode, activeTool, hasUnsavedStrokes, sketch, sketchMode, toolCursor, undoableSteps } from './tool-state';
 
 const state = moduleState(() => ({ question: null as Promise<boolean> | null }));
 
@@ -20,16 +20,31 @@ export function armTool(name: string, start: Partial<typeof sketch> = {}): void 
   resetDrawingTools();
   endAreaSelection();
   Object.assign(sketch, start, { activeTool: name });
-  setMapCursor('crosshair');
-  setDoubleClickZoom(false);
-  setDragPanLock(activeMode()?.press !== undefined);
   activeMode()?.pointsChanged?.(false);
+  showTool();
+}
+
+/** Sets up the map and the drawing bar for the tool in use, or for none. */
+export function showTool(): void {
+  setMapCursor(toolCursor());
+  setDoubleClickZoom(!activeTool());
+  setDragPanLock(activeMode()?.press !== undefined);
   redrawSketch();
   hooks.refreshDesktopState();
 }
 
+/** The app no longer waits for a point: the tool that was in use goes on. */
+export function endPick(): void {
+  const { pick } = sketch;
+  if (!pick) return;
+  sketch.pick = null;
+  pick.cancel?.();
+  showTool();
+}
+
 /** Leaves every drawing tool. An unfinished drawing can be had back with Undo. */
 export function resetDrawingTools(): void {
+  endPick();
   const { activeTool, ...drawn } = sketch;
   if (activeTool && undoableSteps().length > 0) {
     pushUndoWithSnack(translateText('Discarded drawing'), () => armTool(activeTool, drawn));
@@ -39,7 +54,7 @@ export function resetDrawingTools(): void {
 
 /** As `resetDrawingTools`, when the drawing has become an item. */
 export function endDrawing(): void {
-  const mode = activeMode();
+  const mode = sketchMode();
   Object.assign(sketch, {
     activeTool: null,
     draftPoints: [],
@@ -49,16 +64,12 @@ export function endDrawing(): void {
     pendingSector: null,
   });
   mode?.cancel?.();
-  setDoubleClickZoom(true);
-  setDragPanLock(false);
-  setMapCursor('');
-  showDrawingStatus('');
-  syncDraftLayers();
-  hooks.refreshDesktopState();
+  showTool();
 }
 
 /** To be awaited before another tool starts: false when the user would rather keep drawing. */
 export async function leaveDrawingTool(): Promise<boolean> {
+  endPick();
   if (hasUnsavedStrokes()) {
     state.question ??= askToKeepStrokes().finally(() => {
       state.question = null;
@@ -123,6 +134,10 @@ export function undoToolStep(): void {
 }
 
 export async function exitTool(): Promise<void> {
+  if (sketch.pick) {
+    endPick();
+    return;
+  }
   if (!(await leaveDrawingTool())) return;
   for (const id of ['btnMeasure', 'btnPointInfo', 'btnAdd']) document.getElementById(id)?.classList.remove('active');
 }

@@ -8,7 +8,10 @@ import type { NewMapObject } from '../store/map-object';
 type PendingSector = Required<Pick<NewMapObject, 'name' | 'b1' | 'b2' | 'outer' | 'inner'>>;
 
 export const sketch = moduleState(() => ({
+  /** The tool that draws or measures. */
   activeTool: null as string | null,
+  /** Waits for a single point (`pick-point.ts`). Until it has one, that tool and its drawing rest. */
+  pick: null as ToolMode | null,
   /** The line or area being drawn, or the stroke or circle under the finger. */
   draftPoints: [] as LatLng[],
   measurePoints: [] as LatLng[],
@@ -25,6 +28,8 @@ export const sketch = moduleState(() => ({
 /** What a tool does. All but the icon and the hint is left out where a tool has no use for it. */
 export type ToolMode = {
   icon: string;
+  /** The pointer over the map, if not a crosshair. */
+  cursor?: string;
   /** What the drawing bar says. */
   hint(): string;
   /** Takes a click on the map. */
@@ -55,9 +60,14 @@ export function addToolModes(added: Record<string, ToolMode>): void {
 }
 
 /** What the next click on the map is for; null when it is for no tool. */
-export const activeTool = (): string | null => sketch.activeTool;
+export const activeTool = (): string | null => (sketch.pick ? 'pick-point' : sketch.activeTool);
 
-export const activeMode = (): ToolMode | undefined => modes.get(sketch.activeTool ?? '');
+/** What draws the sketch, even while it rests. */
+export const sketchMode = (): ToolMode | undefined => modes.get(sketch.activeTool ?? '');
+
+export const activeMode = (): ToolMode | undefined => sketch.pick ?? sketchMode();
+
+export const toolCursor = (): string => (activeTool() ? (activeMode()?.cursor ?? 'crosshair') : '');
 
 /** The points that the tool in use is collecting. */
 export const collectedPoints = (): LatLng[] =>

@@ -13,9 +13,8 @@ import { centreInFreeView, keepInFreeView } from '../../map/camera/free-view';
 import { wrapPoint } from '../../map/input/map-click';
 import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
-import { setMapCursor } from '../../objects/drawing/map-hold';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
-import { activeTool, addToolModes } from '../../objects/drawing/tool-state';
+import { activeTool, addToolModes, sketch } from '../../objects/drawing/tool-state';
 import { openDirectionsTo } from '../../objects/store/item-hooks';
 import { lookupElevations } from '../../terrain/elevation/elevation-lookup';
 import { draw, html, icon, nothing } from '../../ui/markup';
@@ -156,6 +155,7 @@ const markButton = (isActive: boolean): void => {
 addToolModes({
   pointinfo: {
     icon: 'point_info',
+    cursor: 'help',
     hint: () => translateText('Click any point for detailed info'),
     click: showPointInfo,
     cancel: () => markButton(false),
@@ -170,12 +170,11 @@ export async function activatePointInfo(): Promise<void> {
   }
   await startAdd('pointinfo');
   if (activeTool() !== 'pointinfo') return; // the user would rather keep the drawing in hand
-  setMapCursor('help');
   markButton(true);
 }
 
 export function exitPointInfo(keepPanel = false): void {
-  if (activeTool() === 'pointinfo') resetDrawingTools();
+  if (sketch.activeTool === 'pointinfo') resetDrawingTools();
   if (keepPanel) return;
   closePanel('pointInfoPanel');
   forgetPoint();

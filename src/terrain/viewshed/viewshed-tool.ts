@@ -3,7 +3,7 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { startAdd } from '../../objects/drawing/drawing-tools';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
-import { activeTool, addToolModes } from '../../objects/drawing/tool-state';
+import { activeTool, addToolModes, sketch } from '../../objects/drawing/tool-state';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { computeViewshed } from './viewshed';
 import './viewshed.css';
@@ -27,6 +27,6 @@ export async function startViewshed(observer?: LatLng): Promise<void> {
 
 /** What was computed stays on the map. */
 export function closeViewshedPanel(): void {
-  if (activeTool() === 'viewshed') resetDrawingTools();
+  if (sketch.activeTool === 'viewshed') resetDrawingTools();
   closePanel('viewshedPanel');
 }

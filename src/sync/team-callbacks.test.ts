@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { type MapView, setCurrentMap } from '../../map/map-view';
-import { notificationCenter } from '../../ui/notifications';
+import { type MapView, setCurrentMap } from '../map/map-view';
+import { notificationCenter } from '../ui/notifications';
 import { teamCallbacks } from './team-callbacks';
 
 test.each([

@@ -1,22 +1,30 @@
 /** What the app does with the events of the team: items, notices and detections from Team Sync and the TAK links. */
-import { translateText } from '../../core/i18n/translation';
-import { currentMap } from '../../map/map-view';
-import { mapObjects } from '../../objects/store/object-store';
-import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
-import { notificationCenter, showDesktopNotification } from '../../ui/notifications';
-import { showToast } from '../../ui/toasts';
-import { deliverOutgoing } from '../start-hooks';
-import {
-  type CotDetection,
-  publishUasGeometry,
-  receiveChatMessage,
-  renderRadioStatus,
-  renderSyncLists,
-  renderSyncStatus,
-  showSyncNotice,
-  type TeamNotice,
-  type TeamSyncHostCallbacks,
-} from '../team-hooks';
+import { translateText } from '../core/i18n/translation';
+import { appTopicBus } from '../map/drawing/topic-bus';
+import { currentMap } from '../map/map-view';
+import type { MapObject } from '../objects/store/map-object';
+import { mapObjects } from '../objects/store/object-store';
+import { applyRemoteItem, removeRemoteObject } from '../objects/store/remote-merge';
+import { notificationCenter, showDesktopNotification } from '../ui/notifications';
+import { showToast } from '../ui/toasts';
+import { type TeamNotice, teamEvents } from './team-events';
+
+type CotDetection = { cot_type?: string; score?: number; callsign?: string; lat?: number; lon?: number };
+
+export type TeamSyncHostCallbacks = {
+  getAllObjects(): readonly MapObject[];
+  onObjectReceived(record: unknown, source: string): void;
+  onObjectDeleted(id: string, source: string): void;
+  onPeersChange(): void;
+  onStatusChange(): void;
+  onDroneJoin(id: string): void;
+  onUasGeometry(items?: unknown[]): void;
+  onChatMessage(message: unknown): void;
+  onNotice(notice: TeamNotice): void;
+  onRadioState(): void;
+  onOwnTraffic(frame: unknown): void;
+  onCotDetection(detection: CotDetection): void;
+};
 
 /** Undefined without a usable position: the notice then has nothing to open. */
 function flightTo({ lat, lon }: { lat?: number; lon?: number }): (() => void) | undefined {
@@ -31,7 +39,7 @@ function announceNotice(notice: TeamNotice): void {
   const { title, text = '', tag } = notice;
   if (!title) return;
   const open = flightTo(notice);
-  showSyncNotice(notice, open);
+  teamEvents.notice.tell(notice, open);
   notificationCenter.add(title, text, open);
   showDesktopNotification(title, text, tag);
 }
@@ -45,20 +53,20 @@ function announceDetection(detection: CotDetection): void {
     showToast(translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent }), 8000);
     notificationCenter.add(`Detection ${level}: ${callsign}`.trim(), `${percent}% confidence`, flightTo(detection));
   }
-  renderSyncLists();
+  teamEvents.peers.tell();
 }
 
 export const teamCallbacks: TeamSyncHostCallbacks = {
   getAllObjects: mapObjects,
   onObjectReceived: applyRemoteItem,
   onObjectDeleted: (id, source) => removeRemoteObject(id, source),
-  onPeersChange: () => renderSyncLists(),
-  onStatusChange: () => renderSyncStatus(),
+  onPeersChange: () => teamEvents.peers.tell(),
+  onStatusChange: () => teamEvents.status.tell(),
   onDroneJoin: (id) => showToast(translateText('Drone connected: {id}', { id })),
-  onUasGeometry: (items) => publishUasGeometry(items),
-  onChatMessage: (message) => receiveChatMessage(message),
+  onUasGeometry: (items = []) => appTopicBus.publish('uas.geometry', items),
+  onChatMessage: (message) => teamEvents.chat.tell(message),
   onNotice: announceNotice,
-  onRadioState: () => renderRadioStatus(),
-  onOwnTraffic: (frame) => deliverOutgoing(frame),
+  onRadioState: () => teamEvents.radio.tell(),
+  onOwnTraffic: (frame) => teamEvents.ownTraffic.tell(frame),
   onCotDetection: announceDetection,
 };
