@@ -26,9 +26,10 @@ const state = moduleState(() => ({ following: undefined as { unsubscribe(): void
 
 const element = <Kind extends HTMLElement>(id: string) => document.getElementById(id) as Kind;
 
+const titleField = () => element<HTMLInputElement>('pr_title');
+
 export function openPrintPanel(): void {
-  if (!printSettings().title) changePrintSettings({ title: settings.mapTitle || 'Untitled Map' });
-  element<HTMLInputElement>('pr_title').value = printSettings().title;
+  titleField().value = printSettings().title || settings.mapTitle || 'Untitled Map';
   openPanel(panelId);
   setPeek(true);
   refreshPrintPreview();
@@ -127,7 +128,7 @@ export async function _printExport(): Promise<void> {
   button.disabled = true;
   label.textContent = message;
   const exportNow = () =>
-    exportSheet(geometry, { ...printSettings() }, () => {
+    exportSheet(geometry, { ...printSettings(), title: titleField().value }, () => {
       label.textContent = translateText('Writing PDF…');
     });
   await runPrintJob(() => showToastWhile(message, exportNow)); // the panel may be closed meanwhile

@@ -20,6 +20,7 @@ export type PrintSettings = {
   ticks: boolean;
   legend: boolean;
   decl: boolean;
+  /** As typed. The panel shows the map's title until then. */
   title: string;
   preparedBy: string;
 };

@@ -8,6 +8,7 @@ import { html, nothing } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
 import type { SavedMap } from '../saved-maps/saved-maps';
 import { unreadableMap, withSavedMap } from '../saved-maps/saved-maps-list';
+import { titleOf } from '../saved-maps/snapshot';
 import { encodeMapQrFrames } from './map-frames';
 import './qr-dialogs.css';
 
@@ -42,7 +43,7 @@ async function showCodes(map: SavedMap): Promise<void> {
 
 async function encodeMap({ name, data }: SavedMap): Promise<string[] | null> {
   try {
-    return await encodeMapQrFrames({ ...data, mapTitle: data.mapTitle || name });
+    return await encodeMapQrFrames({ ...data, mapTitle: titleOf(data, name) });
   } catch (error) {
     const message = translateText('This map is too large to share by QR code: {error}', { error: errorText(error) });
     await qAlert(message, { title: translateText('Cannot share') });

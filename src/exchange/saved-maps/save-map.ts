@@ -9,7 +9,7 @@ import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { addSavedMap, replaceSavedMap } from './saved-maps';
 import { renderSavedMapsList } from './saved-maps-list';
-import { snapshotMap } from './snapshot';
+import { nameUntitledMap, snapshotMap } from './snapshot';
 
 export async function saveCurrentMap(): Promise<void> {
   const answer = await qPrompt(translateText('Save this map as'), {
@@ -22,6 +22,7 @@ export async function saveCurrentMap(): Promise<void> {
   await report(async () => {
     await loadMapItems(); // right after the start
     await addSavedMap(name, snapshotMap());
+    nameUntitledMap(name);
     showToast(translateText('"{v}" saved', { v: name }));
   });
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../core/settings/settings';
 import { kvStore } from '../../core/storage/key-value-store';
+import { removeObjects } from '../../objects/store/deletion';
 import { addMapObjects, changeItems } from '../../objects/store/local-changes';
 import { mapObjects } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
@@ -94,6 +95,37 @@ test('saving again under the same title replaces the saved map', async () => {
   expect((await readSavedMap(id))?.data.objects).toHaveLength(mapObjects().length);
   expect(settings.mapTitle).toBe('Untitled Map');
   expect(isPanelOpen('drawer')).toBe(false);
+});
+
+test('another map under the same title is saved beside the first', async () => {
+  const draw = async (name: string) => {
+    await removeObjects([...mapObjects()]);
+    addMapObjects([{ type: 'marker', name, latlng }]);
+    await feature.persistMapFromDrawer();
+  };
+  await draw('First');
+  await draw('Second');
+  changeItems([...mapObjects()], { name: 'Later' });
+  await feature.persistMapFromDrawer();
+  const maps = await Promise.all((await listSavedMaps()).map(({ id }) => readSavedMap(id)));
+  expect(maps.map((map) => map?.data.objects)).toEqual([
+    [expect.objectContaining({ name: 'First' })],
+    [expect.objectContaining({ name: 'Later' })],
+  ]);
+});
+
+test.each([
+  ['Untitled Map', 'Plan A'],
+  ['Day 2', 'Day 2'],
+])('a map titled "%s" and saved as "Plan A" comes back as "%s"', async (title, shown) => {
+  settings.mapTitle = title;
+  await saveAs('Plan A');
+  expect(settings.mapTitle).toBe(shown);
+  settings.mapTitle = 'Another';
+  const loaded = feature.loadSavedMap((await listSavedMaps())[0].id);
+  await answerDialog('ok', 'Load "Plan A"?');
+  await loaded;
+  expect(settings.mapTitle).toBe(shown);
 });
 
 test('when a map can’t be saved, the user is told, and the list stays as it was', async () => {

@@ -86,12 +86,27 @@ export function addSavedMap(name: string, data: AnySnapshot): Promise<SavedMapIn
   });
 }
 
-/** Saves the present map in the place of the saved one of this name, if there is one; the answer is whether there was. */
+/** Another map of the same name shares no item with it. */
+function isVersionOf(map: AnySnapshot, saved: unknown): boolean {
+  if (saved === undefined) return true; // lost
+  if (!isSnapshot(saved)) return false;
+  const idsOf = ({ objects }: AnySnapshot) => objects.map((item) => isRecord(item) && String(item.id));
+  const ids = new Set(idsOf(map));
+  return saved.objects.length === 0 || idsOf(saved).some((id) => ids.has(id));
+}
+
+/**
+ * Saves the present map in the place of its last saved version of this name; the answer is whether there was one. Other
+ * maps of this name stay.
+ */
 export function replaceSavedMap(name: string): Promise<boolean> {
   const data = snapshotMap();
   const info = infoOf(name, data);
   return changeList(async (maps, step) => {
-    const known = maps.find((map) => map.name === name);
+    let known: SavedMapInfo | undefined;
+    for (const map of maps) {
+      if (map.name === name && isVersionOf(data, await step.get(contentKey(map.id)))) known = map;
+    }
     const next = { ...info, ...(known && { id: known.id, desc: known.desc }) };
     await step.put(contentKey(next.id), data);
     return { maps: known ? maps.map((map) => (map === known ? next : map)) : [...maps, next], result: Boolean(known) };

@@ -56,15 +56,22 @@ export function snapshotMap(): MapSnapshot {
   };
 }
 
+const hasTitle = (title: unknown): title is string =>
+  typeof title === 'string' && !['', 'Untitled Map', translateText('Untitled Map')].includes(title.trim());
+
+/** A map that nobody gave a title has the name under which it was saved. */
+export const titleOf = ({ mapTitle }: AnySnapshot, savedName: string): string =>
+  hasTitle(mapTitle) ? mapTitle : savedName;
+
 export const isSnapshot = (value: unknown): value is AnySnapshot => isRecord(value) && Array.isArray(value.objects);
 
 /**
- * Puts the snapshot in the place of all that is on the map, here and on the devices of the team. `title` is for one that
- * has none. Returns how many of its items could not be read, and whether the map has been saved.
+ * Puts the snapshot in the place of all that is on the map, here and on the devices of the team. `savedName` is for one
+ * that has no title. Returns how many of its items could not be read, and whether the map has been saved.
  */
 export async function openSnapshot(
   snapshot: AnySnapshot,
-  title: string,
+  savedName: string,
 ): Promise<{ unreadable: number; isSaved: boolean }> {
   await loadMapItems(); // otherwise what is stored would come back beside the new items
   const records = snapshot.objects.flatMap((record) => readItem(record) ?? []);
@@ -80,13 +87,18 @@ export async function openSnapshot(
   const changed = records.map(addSavedItem);
   const saved = commitChange({ changed, removed: before.filter(({ id }) => !findObject(id)) });
   showView(snapshot);
-  showTitle(typeof snapshot.mapTitle === 'string' && snapshot.mapTitle ? snapshot.mapTitle : title);
+  showTitle(titleOf(snapshot, savedName));
   return { unreadable, isSaved: await saved };
 }
 
 function showView({ center, zoom }: AnySnapshot): void {
   const point = readPoint(center);
   if (point && typeof zoom === 'number' && Number.isFinite(zoom)) currentMap()?.setView(point, zoom);
+}
+
+/** The present map gets the name under which it is saved, unless it has a title. */
+export function nameUntitledMap(savedName: string): void {
+  if (!hasTitle(settings.mapTitle) && hasTitle(savedName)) showTitle(savedName);
 }
 
 function showTitle(title: string): void {
