@@ -12,6 +12,12 @@ export const plainText = (markup: unknown): string =>
         .trim()
     : '';
 
+/**
+ * For layers and sources that an imported file names. With the names of the app's own it would keep those, such as the
+ * user's pins, off the map.
+ */
+export const strangersName = (name: unknown): string => `map-${name}`;
+
 export const archiveSource = (archive: RegisteredArchive, usualCredit = ''): VectorSourceSpecification => ({
   type: 'vector',
   url: archive.tileUrl,

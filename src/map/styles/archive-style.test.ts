@@ -24,6 +24,7 @@ const carriedStyle = {
   layers: [{ id: 'water', type: 'fill', source: 'any', 'source-layer': 'water' }],
 };
 const carried = { ...openMapTiles, style: JSON.stringify(carriedStyle) };
+const oddStyle = { ...carriedStyle, layers: [...carriedStyle.layers, { id: 'new', type: 'hologram', source: 'any' }] };
 
 const expectValid = (style: StyleSpecification) => expect(validateStyleMin(style)).toEqual([]);
 
@@ -40,6 +41,7 @@ test.each<[string, Settings['vectorArchiveStyle'], string | undefined, object]>(
   ['the Shortbread schema without layers', 'generic', 'versatiles-eclipse', { schema: 'shortbread' }],
   ['data of no known schema', 'archive', undefined, listLayers('parcels')],
   ['data that the chosen style cannot draw', 'positron', undefined, listLayers('parcels')],
+  ['a style with a layer that the renderer does not know', 'archive', undefined, { ...openMapTiles, style: oddStyle }],
   ['a style for other data', 'archive', undefined, { ...carried, ...listLayers('parcels') }],
 ])('an archive with %s and the setting %s is drawn as %s', async (_, setting, name, metadata) => {
   settings.vectorArchiveStyle = setting;
@@ -66,6 +68,7 @@ test('the generic style colours by name, draws roads wider and labels them along
         { id: 'roads', fields: { name: 'String' } },
         { id: 'transportation' },
         { id: 'roads' },
+        { id: 'polys3d' },
         null,
       ],
     }),
@@ -76,5 +79,6 @@ test('the generic style colours by name, draws roads wider and labels them along
   expect(find('transportation-fill')).toMatchObject({ paint: { 'fill-color': '#3a3a4a' } });
   expect(find('roads-label')).toMatchObject({ layout: { 'symbol-placement': 'line' } });
   expect(find('waterway-label')).toBeUndefined();
+  expect(find('polys3d-fill')).toBeUndefined(); // the user's areas are drawn under this name
   expectValid(style);
 });

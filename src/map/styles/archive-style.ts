@@ -35,9 +35,24 @@ export async function buildVectorArchiveStyle(archive: RegisteredArchive): Promi
   const layerIds = readVectorLayers(archive.metadata).map(({ id }) => id);
   const mode = settings.vectorArchiveStyle || 'archive';
   const embedded = mode === 'archive' || mode === 'auto' ? embeddedArchiveStyle(archive) : null;
-  if (embedded && drawsSome(embedded, layerIds)) return absolutizeStyleUrls(embedded);
+  if (embedded && drawsSome(embedded, layerIds)) {
+    return (await isAccepted(embedded)) ? absolutizeStyleUrls(embedded) : buildGenericVectorStyle(archive);
+  }
   const style = await loadFittingStyle(archive, layerIds, mode);
   return style && drawsSome(style, layerIds) ? absolutizeStyleUrls(style) : buildGenericVectorStyle(archive);
+}
+
+/** The renderer refuses a whole style for one layer that it doesn't know. This asks the same check. */
+async function isAccepted(style: StyleSpecification): Promise<boolean> {
+  try {
+    const { validateStyleMin } = await import('@maplibre/maplibre-gl-style-spec');
+    const faults = validateStyleMin(style);
+    if (faults.length > 0) throw new Error(faults[0].message);
+    return true;
+  } catch (error) {
+    console.warn('[vector] the style of this map is not usable, using generic auto-style', error);
+    return false;
+  }
 }
 
 /** A style for other data would leave the map blank. */

@@ -33,8 +33,22 @@ test('a carried style draws the archive, at the zooms that the archive has', () 
     ),
   );
   expect(style?.sources).toEqual({
-    roads: { type: 'vector', url: 'pmtiles://a1.pmtiles', attribution: '© Survey' },
+    'map-roads': { type: 'vector', url: 'pmtiles://a1.pmtiles', attribution: '© Survey' },
   });
+});
+
+test('a carried style can’t name its layers and sources like those that the app draws', () => {
+  const layers = [
+    { id: 'markers3d-pins', type: 'line', source: 'markers3d', 'source-layer': 'roads' },
+    { id: 'ql-country-outline', type: 'line', source: 'openmaptiles', 'source-layer': 'boundary' },
+  ];
+  const sources = { markers3d: { type: 'vector' }, openmaptiles: { type: 'vector' } };
+  const style = embeddedArchiveStyle(makeVectorArchive({ style: { ...plainStyle, sources, layers } }));
+  expect(Object.keys(style?.sources ?? {})).toEqual(['map-markers3d', 'openmaptiles']);
+  expect(style?.layers).toMatchObject([
+    { id: 'map-markers3d-pins', source: 'map-markers3d' },
+    { id: 'map-ql-country-outline', source: 'openmaptiles' },
+  ]);
 });
 
 test('a carried style loads nothing but the archive and the app’s own fonts and sprites', () => {
@@ -66,11 +80,11 @@ test('a carried style loads nothing but the archive and the app’s own fonts an
   });
   const style = embeddedArchiveStyle(archive);
   expect(JSON.stringify(style)).not.toMatch(/spy\.example|quarl-google|private/);
-  expect(Object.keys(style?.sources ?? {})).toEqual(['own', 'archive']);
+  expect(Object.keys(style?.sources ?? {})).toEqual(['map-own', 'archive']);
   expect(style?.layers.map(({ id, layout }) => [id, layout && 'text-font' in layout && layout['text-font']])).toEqual([
-    ['dot', undefined],
-    ['name', ['literal', ['Noto Sans Bold']]],
-    ['plain', ['literal', ['Noto Sans Regular']]],
+    ['map-dot', undefined],
+    ['map-name', ['literal', ['Noto Sans Bold']]],
+    ['map-plain', ['literal', ['Noto Sans Regular']]],
   ]);
   expect(style).toMatchObject({ glyphs: '/fonts/{fontstack}/{range}.pbf', sprite: '/sprites/ofm' });
   expect(style && validateStyleMin(style)).toEqual([]);

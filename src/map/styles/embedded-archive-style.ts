@@ -5,7 +5,7 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
 import type { RegisteredArchive } from '../renderer/registered-archives';
-import { archiveSource, plainText } from './archive-source';
+import { archiveSource, plainText, strangersName } from './archive-source';
 
 type Fields = Record<string, unknown>;
 
@@ -66,19 +66,37 @@ function useOwnFonts(layer: LayerSpecification): LayerSpecification {
 const ownSprite = (sprite: unknown): string =>
   typeof sprite === 'string' && /^\/sprites\/[\w-]+$/.test(sprite) ? sprite : spriteUrl;
 
+/** Where the buildings in three dimensions look for their data. */
+const sharedSources = ['openmaptiles', 'versatiles-shortbread'];
+const renameSource = (name: string): string => (sharedSources.includes(name) ? name : strangersName(name));
+
+function renameLayer(layer: LayerSpecification): LayerSpecification {
+  const { id, source, ref } = layer as { id: unknown; source?: string; ref?: unknown };
+  const names = {
+    id: strangersName(id),
+    ...(source && { source: renameSource(source) }),
+    ...(ref ? { ref: strangersName(ref) } : {}),
+  };
+  return { ...layer, ...names } as LayerSpecification;
+}
+
 /** Only known fields come along: others may load something. */
 export function rebindEmbeddedStyle(original: StyleSpecification, archive: RegisteredArchive): StyleSpecification {
   const { attribution, name, sky, light, projection } = original as StyleSpecification & { attribution?: unknown };
   const credit = plainText(archive.record.attribution) || plainText(attribution);
   const sources = Object.entries(original.sources as unknown as Record<string, Fields>)
     .filter(([, source]) => isFields(source) && (source.type === 'vector' || loadsNothing(source)))
-    .map(([id, source]) => [id, source.type === 'vector' ? rebindSource(source, archive, credit) : credited(source)]);
+
+    .map(([id, source]) => [
+      renameSource(id),
+      source.type === 'vector' ? rebindSource(source, archive, credit) : credited(source),
+    ]);
   if (!sources.some(([, source]) => (source as Fields).type === 'vector')) {
     sources.push(['archive', { ...archiveSource(archive), attribution: credit }]);
   }
   const ownSources = Object.fromEntries(sources) as Record<string, SourceSpecification>;
   const isDrawable = (layer: LayerSpecification): boolean =>
-    isFields(layer) && (!('source' in layer) || Object.hasOwn(ownSources, layer.source as string));
+    isFields(layer) && (!('source' in layer) || Object.hasOwn(ownSources, renameSource(layer.source as string)));
   return {
     version: 8,
     ...(name && { name }),
@@ -86,7 +104,7 @@ export function rebindEmbeddedStyle(original: StyleSpecification, archive: Regis
     ...(light && { light }),
     ...(projection && { projection }),
     sources: ownSources,
-    layers: original.layers.filter(isDrawable).map(useOwnFonts),
+    layers: original.layers.filter(isDrawable).map(useOwnFonts).map(renameLayer),
     glyphs: glyphsUrl,
     sprite: ownSprite(original.sprite),
   };

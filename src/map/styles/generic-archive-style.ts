@@ -1,8 +1,9 @@
 /** A style for vector tiles of any schema: every layer of the data is drawn, coloured by a word in its name. */
 import type { FilterSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl';
 import type { ArchiveMetadata } from '../../archives/archive-record';
+import { topLayerOrder } from '../drawing/top-layers';
 import type { RegisteredArchive } from '../renderer/registered-archives';
-import { archiveSource } from './archive-source';
+import { archiveSource, strangersName } from './archive-source';
 import { makeStyle } from './new-style';
 
 export type VectorLayer = { id: string; minzoom?: unknown; fields?: unknown };
@@ -34,10 +35,14 @@ export function buildGenericVectorStyle(archive: RegisteredArchive): StyleSpecif
   const vectorLayers = readVectorLayers(archive.metadata);
   return makeStyle({ archive: archiveSource(archive) }, [
     { id: 'archive-background', type: 'background', paint: { 'background-color': '#1e1e2e' } },
-    ...vectorLayers.flatMap(drawShapes),
-    ...vectorLayers.filter(hasNames).map(drawNames),
+    ...[...vectorLayers.flatMap(drawShapes), ...vectorLayers.filter(hasNames).map(drawNames)].map(keepOwnNamesFree),
   ]);
 }
+
+const isOwnName = (id: string): boolean => /^(gl|ql)-/.test(id) || topLayerOrder.includes(id);
+
+const keepOwnNamesFree = (layer: LayerSpecification): LayerSpecification =>
+  isOwnName(layer.id) ? { ...layer, id: strangersName(layer.id) } : layer;
 
 const hasNames = ({ fields }: VectorLayer): boolean =>
   typeof fields === 'object' && fields !== null && Object.hasOwn(fields, 'name');
