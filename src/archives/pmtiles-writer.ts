@@ -35,6 +35,8 @@ export type PmtilesWriteOptions = {
   /** 1 for none, 2 for gzip: the tiles are stored as they come. */
   tileCompression?: number;
   extraMetadata?: ArchiveMetadata | null;
+  /** For tiles from a stranger: more bytes of different contents than these are refused. */
+  mostTileBytes?: number;
 };
 
 export type PmtilesWriteResult = {
@@ -48,6 +50,8 @@ export type PmtilesWriteResult = {
   /** The length of the file. */
   totalSize: number;
 };
+
+export const tooManyBytes = 'This file is damaged: its tiles take up more room than it has.';
 
 const metadataStart = 16_384;
 const tilesStart = 81_920;
@@ -95,7 +99,8 @@ export async function writePmtilesArchive(
 type ArchiveStream = Awaited<ReturnType<ArchiveFileHandle['createWritable']>>;
 type WrittenTiles = { entries: DirectoryEntry[]; dropped: number; unique: number; bytes: number };
 
-async function writeTiles(stream: ArchiveStream, { tileSource, onProgress }: PmtilesWriteOptions) {
+async function writeTiles(stream: ArchiveStream, options: PmtilesWriteOptions) {
+  const { tileSource, onProgress, mostTileBytes = Infinity } = options;
   const tiles: WrittenTiles = { entries: [], dropped: 0, unique: 0, bytes: 0 };
   /** The first entry of each content, by digest. */
   const contents = new Map<string, DirectoryEntry>();
@@ -111,6 +116,7 @@ async function writeTiles(stream: ArchiveStream, { tileSource, onProgress }: Pmt
       if (known) continue;
       contents.set(digests[index], entry);
       tiles.bytes += data.length;
+      if (tiles.bytes > mostTileBytes) throw new Error(tooManyBytes);
       await stream.write(data);
     }
   };

@@ -1,5 +1,5 @@
 /** Opens a map package, or any zip file of map files. */
-import { getArchiveFile, listArchives, loadOfflineArchives } from '../../archives/archive-list';
+import { deleteArchive, getArchiveFile, listArchives, loadOfflineArchives } from '../../archives/archive-list';
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../../offline/downloads/archive-import';
@@ -87,8 +87,11 @@ async function importArchive(item: PackageItem): Promise<'copied' | 'known' | 'r
   const file = new File([await item.readFile()], fileName);
   if (item.kind === 'mbtiles') {
     if (!(await hasRoomToConvert(file.size, fileName))) return 'refused';
-    await importMbtilesFile(file);
-    return 'copied';
+    const { id } = await importMbtilesFile(file);
+    const converted = await getArchiveFile(id);
+    if (!(await isSaved(converted.file, id))) return 'copied';
+    await deleteArchive(id);
+    return 'known';
   }
   if (await isSaved(file)) return 'known';
   await importPmtilesFile(file, undefined, { name: fileName.replace(/\.pmtiles$/i, '').replaceAll('_', ' ') });
@@ -98,9 +101,9 @@ async function importArchive(item: PackageItem): Promise<'copied' | 'known' | 'r
 /** Map files begin with the places and lengths of their tiles. Two that agree there, at the end and in size are the same. */
 const comparedBytes = 64 * 1024;
 
-async function isSaved(file: Blob): Promise<boolean> {
+async function isSaved(file: Blob, ownId?: string): Promise<boolean> {
   for (const { id, size } of await listArchives()) {
-    if (size !== file.size) continue;
+    if (size !== file.size || id === ownId) continue;
     const saved = await getArchiveFile(id).catch(() => null); // where it can't be read, another copy is welcome
     if (saved?.file.size === file.size && (await haveSameEnds(saved.file, file))) return true;
   }

@@ -7,7 +7,9 @@ import { addMapObjects } from '../../objects/store/local-changes';
 import { mapObjects } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { importPmtilesFile } from '../../offline/downloads/archive-import';
+import { exportArchiveToMbtiles } from '../../offline/mbtiles/mbtiles';
 import { answerDialog } from '../../testing/dialogs';
+import { makeOddArchive } from '../../testing/odd-archive';
 import { showPageFrame } from '../../testing/page-frame';
 import { readCotPoints } from '../formats/read-cot';
 import { listSavedMaps } from '../saved-maps/saved-maps';
@@ -91,6 +93,17 @@ test('an offline map that is there already is not added again, but one that diff
   expect(await open(ending('x'))).toBe('1 offline map was saved already');
   expect(await open(ending('y'))).toBe('Imported 1 offline map');
   expect(await listArchives()).toHaveLength(before + 2);
+});
+
+test('an MBTiles file that was converted before is not added again', async () => {
+  const { id } = await importPmtilesFile(new File([await makeOddArchive()], 'one.pmtiles'));
+  const map = (await exportArchiveToMbtiles(id)).blob;
+  const before = (await listArchives()).length;
+  for (const outcome of ['Imported 1 offline map', '1 offline map was saved already']) {
+    await importMapPackage(await zipOf({ 'tiles/One.mbtiles': map }));
+    expect(message()).toBe(outcome);
+  }
+  expect(await listArchives()).toHaveLength(before + 1);
 });
 
 test('other zip files are read as what they hold, and what can’t be read is told', async () => {

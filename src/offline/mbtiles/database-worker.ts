@@ -32,6 +32,7 @@ const maxMetadata = 1000;
 const leastRowSize = 4;
 
 const state = moduleState(() => ({
+  engine: undefined as Sqlite3Static | undefined,
   pool: undefined as SAHPoolUtil | undefined,
   database: undefined as Database | undefined,
   rows: undefined as PreparedStatement | undefined,
@@ -76,6 +77,12 @@ function readMetadata(database: Database): MbtilesContents['metadata'] {
 const isInGrid = `zoom_level BETWEEN 0 AND 26
   AND tile_column BETWEEN 0 AND (1 << zoom_level) - 1 AND tile_row BETWEEN 0 AND (1 << zoom_level) - 1`;
 
+/** A view can make up a tile that is larger than the file, and than the memory. */
+function limitTiles(database: Database, fileSize: number): void {
+  const { capi } = state.engine as Sqlite3Static;
+  if (database.pointer) capi.sqlite3_limit(database.pointer, capi.SQLITE_LIMIT_LENGTH, fileSize);
+}
+
 /** "tiles" may be a view that makes up its rows, and never ends. */
 function countTiles(database: Database, fileSize: number) {
   const limit = Math.ceil(fileSize / leastRowSize);
@@ -92,6 +99,7 @@ const sqlite = {
   /** The folder is for this database alone. */
   async start(folder: string): Promise<void> {
     const engine = await loadEngine();
+    state.engine = engine;
     state.pool = await engine.installOpfsSAHPoolVfs({ directory: folder, initialCapacity: 2 });
   },
 
@@ -104,6 +112,7 @@ const sqlite = {
       return new Uint8Array(chunk);
     });
     const database = openDatabase();
+    limitTiles(database, file.size);
     if (!database.selectValue("SELECT 1 FROM sqlite_schema WHERE name = 'tiles' COLLATE NOCASE")) {
       throw new Error('This file has no map tiles: it is a database without a "tiles" table.');
     }

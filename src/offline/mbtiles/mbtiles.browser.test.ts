@@ -33,6 +33,14 @@ const metadataTable = 'CREATE TABLE metadata (name TEXT, value TEXT);';
 const endlessView = `CREATE VIEW tiles AS WITH n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n)
   SELECT 10 AS zoom_level, i % 1024 AS tile_column, 0 AS tile_row, x'00' AS tile_data FROM n;`;
 
+/** 2 MB of tiles, each different. */
+const manyTiles = `CREATE VIEW tiles AS WITH n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT 2000)
+  SELECT 10 AS zoom_level, i AS tile_column, 0 AS tile_row, randomblob(1000) AS tile_data FROM n;`;
+
+/** One that would fill the memory before it could be counted. */
+const hugeTile = `CREATE VIEW tiles AS
+  SELECT 0 AS zoom_level, 0 AS tile_column, 0 AS tile_row, zeroblob(900000000) AS tile_data;`;
+
 function makeMbtiles(
   tiles: Tile[],
   metadata: Record<string, string> = {},
@@ -204,6 +212,8 @@ test('a file that cannot be converted is refused with the reason, and leaves not
       'This file has no map tiles: it is a database without a "tiles" table.',
     ],
     [makeMbtiles([], {}, { tables: endlessView }), 'it lists more tiles than it can hold'],
+    [makeMbtiles([], {}, { tables: manyTiles }), 'its tiles take up more room than it has'],
+    [makeMbtiles([], {}, { tables: hugeTile }), 'its tiles take up more room than it has'],
   ];
   for (const [file, reason] of cases) await expect(importMbtilesFile(file)).rejects.toThrow(reason);
   expect(await listArchives()).toEqual([]);

@@ -10,7 +10,12 @@ import {
   tileTypeNameOf,
 } from '../../archives/archive-record';
 import { saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
-import { type PmtilesProgress, type TileResult, writePmtilesArchive } from '../../archives/pmtiles-writer';
+import {
+  type PmtilesProgress,
+  type TileResult,
+  tooManyBytes,
+  writePmtilesArchive,
+} from '../../archives/pmtiles-writer';
 import { toStorageFullError } from '../../archives/storage-full-error';
 import { isInGrid } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
@@ -49,7 +54,7 @@ export async function importMbtilesFile(
   try {
     return await withDatabase((database) => convertDatabase(database, file, onProgress, options), options.stop);
   } catch (error) {
-    throw await toStorageFullError(error);
+    throw String(error).includes('SQLITE_TOOBIG') ? new Error(tooManyBytes) : await toStorageFullError(error);
   }
 }
 
@@ -85,6 +90,7 @@ async function convertDatabase(
       name: archiveName,
       tileSource: readTiles(database, countRow),
       tileCompression,
+      mostTileBytes: file.size,
       bounds,
       center: { zoom: Math.floor((minZoom + maxZoom) / 2) },
       extraMetadata: vectorLayers && {
