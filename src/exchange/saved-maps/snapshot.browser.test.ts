@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../core/settings/settings';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { deleteObject } from '../../objects/store/deletion';
-import { sendDeleteToTeam, sendObjectToTeam } from '../../objects/store/item-hooks';
 import { addMapObjects, changeItems } from '../../objects/store/local-changes';
 import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { createSearchPeriod } from '../../objects/store/search-periods';
+import { recordSent } from '../../testing/item-feed';
 import { showPageFrame } from '../../testing/page-frame';
 import { quarlUndo } from '../../ui/undo-banner';
 import { openSnapshot, snapshotMap } from './snapshot';
@@ -38,9 +38,7 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
   const [added, deleted] = addMapObjects([2, 3].map((lat) => ({ type: 'marker', latlng: { lat, lng: 2 } })));
   deleteObject(deleted.id);
   settings.mapTitle = 'Other';
-  const [sendDelete, send] = [vi.fn(), vi.fn()];
-  sendDeleteToTeam.connect(sendDelete);
-  sendObjectToTeam.connect(send);
+  const sent = recordSent();
 
   for (const _ of [1, 2]) {
     expect(await openSnapshot(snapshot, '')).toEqual({ unreadable: 0, isSaved: true });
@@ -52,8 +50,8 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
   }
   expect(settings.mapTitle).toBe('Ridge');
   expect(setView).toHaveBeenLastCalledWith(latlng, 12);
-  expect(sendDelete.mock.calls).toEqual([[deleted.id], [added.id]]);
-  expect(send).toHaveBeenCalledWith(expect.objectContaining({ id: camp.id }));
+  expect(sent.filter((entry) => entry.startsWith('-'))).toEqual([`-${added.id}`]);
+  expect(sent).toContain(`+${camp.id}`);
 });
 
 test('of a stranger’s records only what is usable reaches the map', async () => {

@@ -1,12 +1,11 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { eventually } from '../../testing/eventually';
+import { recordSent } from '../../testing/item-feed';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
 import { quarlUndo } from '../../ui/undo-banner';
-import { sendObjectToTeam } from '../store/item-hooks';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import {
   createMapObject,
@@ -75,8 +74,7 @@ test('a new marker gets what the form says, or the usual name and folder', () =>
 });
 
 test('saving an item publishes it once, and keeps what the form cannot show', async () => {
-  const publish = vi.fn();
-  sendObjectToTeam.connect(publish);
+  const sent = recordSent();
   const item = createMapObject({
     type: 'marker',
     name: 'Hut',
@@ -92,7 +90,7 @@ test('saving an item publishes it once, and keeps what the form cannot show', as
     desc: '',
     updatedAt: expect.any(Number),
   });
-  await eventually(() => expect(publish).toHaveBeenCalledExactlyOnceWith(item));
+  expect(sent).toEqual([`+${item.id}`]);
   expect(edit(item, { edFolder: '1700000000000.25' })?.folderId).toBe(1700000000000.25);
   expect(edit(item)?.folderId).toBe(1700000000000.25);
   expect(edit(item, { edFolder: '' })?.folderId).toBeNull();

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
+import { recordSent } from '../../testing/item-feed';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { quarlUndo } from '../../ui/undo-banner';
 import { createFolder } from '../store/folders';
-import { sendObjectToTeam } from '../store/item-hooks';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import { addRecord, announceChange, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';
 import { createSearchPeriod } from '../store/search-periods';
@@ -149,19 +149,18 @@ test('a search period is made, and all its assignments are changed at once', asy
   const assign = (Status?: string) =>
     add('Sweep', { type: 'assignment-line', latlngs, sar: { OpPeriod: String(id), ...(Status ? { Status } : {}) } });
   const items = [assign('Draft'), assign(), assign('Assigned')];
-  const sent = vi.fn();
-  sendObjectToTeam.connect(sent);
+  const sent = recordSent();
 
   const changing = bulkOpPeriod(id);
   expect(await choose('Set status: Assigned')).toBe('2 draft · 0 prepared · 1 assigned · 0 in progress · 0 completed');
   await changing;
   expect(items.map(({ sar }) => sar?.Status)).toEqual(['Assigned', 'Assigned', 'Assigned']);
-  expect(sent).toHaveBeenCalledTimes(3);
+  expect(sent).toHaveLength(3);
 
   const again = bulkOpPeriod(id);
   await choose('Set status: Assigned');
   await again;
-  expect(sent).toHaveBeenCalledTimes(3);
+  expect(sent).toHaveLength(3);
   expect(element('#qStatusBanner')?.textContent).toBe('Nothing needed changing');
 
   const frequencies = bulkOpPeriod(id);

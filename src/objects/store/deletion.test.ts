@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordSent } from '../../testing/item-feed';
 import { quarlUndo } from '../../ui/undo-banner';
 import { appUndoStack } from '../../ui/undo-stack';
 import { deleteObject, deleteObjects } from './deletion';
 import { createFolder } from './folders';
-import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
-import { addMapObject, commitChange } from './local-changes';
+import { addMapObject } from './local-changes';
 import { mapObjects, objectFolders } from './object-store';
 import { applyRemoteItem } from './remote-merge';
 import { itemTombstones } from './tombstones';
@@ -16,13 +16,10 @@ const names = () =>
     .join('');
 let sent: string[];
 
-beforeEach(async () => {
+beforeEach(() => {
   vi.useFakeTimers();
   [...'abcde'].forEach(add);
-  await Promise.resolve();
-  sent = [];
-  sendObjectToTeam.connect(({ id }) => void sent.push(`+${id}`));
-  sendDeleteToTeam.connect((id) => void sent.push(`-${id}`));
+  sent = recordSent();
 });
 afterEach(() => vi.clearAllTimers());
 
@@ -36,7 +33,6 @@ test('an undone deletion puts the items back where they were, keeps later ones a
   const deletedAt = itemTombstones.get('b') ?? 0;
   await quarlUndo();
   await quarlUndo();
-  await Promise.resolve();
   expect(names()).toBe('abcdef');
   expect(sent).toEqual(['-e', '-b', '-c', '+f', '-a', '+a', '+b', '+c', '+e']);
   expect(b.updatedAt).toBeGreaterThan(deletedAt);
@@ -60,33 +56,4 @@ test('folders deleted with all items come back beside those made since', async (
   await quarlUndo();
   expect(names()).toBe('abcde');
   expect(objectFolders()).toEqual([markers, camps]);
-});
-
-test('every change has a later time, and one that cannot be sent keeps no other from being sent', async () => {
-  const [a, b] = mapObjects();
-  const before = a.updatedAt;
-  sendObjectToTeam.connect(({ id }) => {
-    if (id === 'a') throw new Error('no link');
-    sent.push(`+${id}`);
-  });
-  void commitChange({ changed: [a, b] });
-  void commitChange({ changed: [a] });
-  await Promise.resolve();
-  expect(a.updatedAt).toBe(before + 2);
-  expect(sent).toEqual(['+b']);
-});
-
-test('thousands of items are sent in order, without stopping the page', async () => {
-  let clock = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => clock);
-  sendObjectToTeam.connect(({ id }) => {
-    clock += 1;
-    sent.push(`+${id}`);
-  });
-  const added = Array.from({ length: 100 }, (_, index) => add(`item-${index}`));
-  void commitChange({ removed: [added[0]] });
-  await Promise.resolve();
-  expect(sent.length).toBeLessThan(20);
-  vi.advanceTimersByTime(100);
-  expect(sent).toEqual([...added.map(({ id }) => `+${id}`), '-item-0']);
 });

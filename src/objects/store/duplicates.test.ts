@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordSent } from '../../testing/item-feed';
 import { sweepEchoesAndDuplicates } from './duplicates';
-import { sendDeleteToTeam } from './item-hooks';
 import type { NewMapObject } from './map-object';
 import { createMapObject, mapObjects } from './object-store';
 import { itemTombstones } from './tombstones';
@@ -12,18 +12,16 @@ const add = (id: string | number, fields: Partial<NewMapObject> = {}) =>
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.clearAllTimers());
 
-test('of equal items the one whose id comes first as text stays, with a photo that only a copy has', async () => {
+test('of equal items the one whose id comes first as text stays, with a photo that only a copy has', () => {
   const photo = 'data:image/png;base64,AAAA';
-  const sent = vi.fn();
-  sendDeleteToTeam.connect(sent);
+  const sent = recordSent();
   add(9, { photo });
   add(17, { clue: null });
   add('tak:1');
   expect(sweepEchoesAndDuplicates()).toBe(true);
   expect(mapObjects().map(({ id }) => id)).toEqual([17, 'tak:1']);
   expect(mapObjects()[0].photo).toBe(photo);
-  await Promise.resolve();
-  expect(sent.mock.calls).toEqual([[9]]);
+  expect(sent).toEqual(['-9']);
   expect(itemTombstones.get(9)).not.toBeNull();
   expect(sweepEchoesAndDuplicates()).toBe(false);
 });

@@ -1,12 +1,12 @@
 /** Removes copies that arrived under another id, and what TAK links sent back of own items. */
 import { moduleState } from '../../core/module-state';
 import { detailsOf, groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
-import { noteChange } from './item-journal';
+import { tellItems } from './item-feed';
 import type { MapObject } from './map-object';
-import { mapObjects, replaceObjects } from './object-store';
+import { dropObjects, mapObjects } from './object-store';
 import { dropOwnTakEchoes } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
-import { broadcastObjectDelete } from './publishing';
+import { deletionOf, publishChange } from './publishing';
 
 type DuplicateGroup = { keep: MapObject; drop: MapObject[] };
 
@@ -35,7 +35,7 @@ function findCopies(items: readonly MapObject[]): MapObject[] {
     const photo = keep.photo || copies.find((copy) => copy.photo)?.photo;
     if (photo !== keep.photo) {
       Object.assign(keep, { photo });
-      noteChange([keep]);
+      tellItems({ changed: [keep], isOwn: true });
     }
     const photos = new Set([keep.photo]);
     return copies.filter(({ photo }) => {
@@ -54,10 +54,13 @@ export function leavePhotoToCopy({ name, photo }: MapObject): void {
 /** Whether anything was removed. */
 export function sweepEchoesAndDuplicates(): boolean {
   const items = dropOwnTakEchoes(mapObjects());
-  const copies = new Set(findCopies(items));
-  if (items.length === mapObjects().length && copies.size === 0) return false;
-  replaceObjects(items.filter((item) => !copies.has(item)));
-  copies.forEach(broadcastObjectDelete);
+  const others = new Set(items);
+  const echoes = mapObjects().filter((item) => !others.has(item));
+  const copies = findCopies(items);
+  if (echoes.length + copies.length === 0) return false;
+  dropObjects([...echoes, ...copies]);
+  tellItems({ removed: echoes.map(deletionOf), isOwn: true });
+  publishChange({ removed: copies });
   scheduleObjectsSave();
   return true;
 }

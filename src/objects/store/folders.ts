@@ -15,9 +15,9 @@ export const folderItems = (folderId: unknown): MapObject[] =>
 
 /** The folder's items stay on the map, in no folder. */
 export function removeFolder(folderId: unknown): void {
-  const ownChanged = writeItems(folderItems(folderId), { folderId: null });
+  const changed = writeItems(folderItems(folderId), { folderId: null });
   replaceFolders(objectFolders().filter(({ id }) => !isSameId(id, folderId)));
-  void commitChange({ ownChanged });
+  void commitChange({ changed, isOwn: true });
 }
 
 /** Shows or hides the folder with all its items. */
@@ -25,7 +25,7 @@ export function toggleFolderVisibility(folderId: unknown): void {
   const folder = findFolder(folderId);
   if (!folder) return;
   folder.visible = !folder.visible;
-  void commitChange({ ownChanged: writeItems(folderItems(folderId), { visible: folder.visible }) });
+  void commitChange({ changed: writeItems(folderItems(folderId), { visible: folder.visible }), isOwn: true });
 }
 
 /** An empty folder id takes the item out of its folder. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordSent } from '../../testing/item-feed';
 import { assignToFolder, createFolder, removeFolder, toggleFolderVisibility } from './folders';
-import { sendObjectToTeam } from './item-hooks';
 import type { MapObject } from './map-object';
 import { createMapObject, objectFolders, opPeriods } from './object-store';
 import {
@@ -14,23 +14,19 @@ import {
   toggleSearchPeriodVisibility,
 } from './search-periods';
 
-const sent = vi.fn();
+let sent: string[];
 const add = (fields: Partial<MapObject> = {}) =>
   createMapObject({ type: 'assignment-area', latlngs: [{ lat: 1, lng: 2 }], ...fields });
 
 beforeEach(() => {
   vi.useFakeTimers();
-  sent.mockClear();
-  sendObjectToTeam.connect(sent);
+  sent = recordSent();
 });
 afterEach(() => vi.clearAllTimers());
 
-async function expectSent(...items: MapObject[]): Promise<void> {
-  await Promise.resolve();
-  expect(sent.mock.calls).toEqual(items.map((item) => [item]));
-}
+const expectSent = (...items: MapObject[]) => expect(sent).toEqual(items.map(({ id }) => `+${id}`));
 
-test('an item is found in its folder whether the id comes as number or text, and outlives the folder', async () => {
+test('an item is found in its folder whether the id comes as number or text, and outlives the folder', () => {
   const folder = createFolder('');
   expect(folder).toMatchObject({ name: 'New Folder', visible: true });
   const item = add();
@@ -42,10 +38,10 @@ test('an item is found in its folder whether the id comes as number or text, and
   removeFolder(String(folder.id));
   expect(item.folderId).toBeNull();
   expect(objectFolders()).not.toContain(folder);
-  await expectSent(); // folders stay on the device
+  expectSent(); // folders stay on the device
 });
 
-test('a search period colours, hides and releases its assignments', async () => {
+test('a search period colours, hides and releases its assignments', () => {
   const period = createSearchPeriod(' Day 1 ');
   expect(period).toMatchObject({ name: 'Day 1', color: '#f97316', thickness: 3, opacity: 0.7 });
   const item = add({ color: '#123456', sar: { OpPeriod: String(period.id) } });
@@ -58,20 +54,20 @@ test('a search period colours, hides and releases its assignments', async () => 
   expect([item.sar?.OpPeriod, objectDisplayColor(item), opPeriods()]).toEqual(['', '#123456', []]);
   for (let count = 0; count < 9; count++) createSearchPeriod('x');
   expect(opPeriods()[8].color).toBe('#f97316');
-  await expectSent(); // so do search periods
+  expectSent(); // so do search periods
 });
 
-test('a bulk change counts and publishes what it changes, and a new status ends the acknowledgement', async () => {
+test('a bulk change counts and publishes what it changes, and a new status ends the acknowledgement', () => {
   const known = add({ sar: { Status: 'Acknowledged', AcknowledgedBy: 'K9', Freq1: '1', Freq2: '2' } });
   const fresh = add();
   expect(applyAssignmentFields([known, fresh], { freq1: '1', freq2: '' })).toBe(3);
   expect(known.sar).toMatchObject({ AcknowledgedBy: 'K9', Freq2: '' });
   expect(applyAssignmentFields([known, fresh], { status: 'Assigned' })).toBe(2);
   expect([known.sar, fresh.sar?.Status]).toEqual([{ Status: 'Assigned', Freq1: '1', Freq2: '' }, 'Assigned']);
-  await expectSent(known, fresh, known, fresh);
+  expectSent(known, fresh, known, fresh);
   expect(applyAssignmentFields([known, fresh], { status: 'Assigned' })).toBe(0);
   expect(applyAssignmentFields([known, fresh], { freq1: '1', freq2: '2' })).toBe(2);
-  await expectSent(known, fresh, known, fresh, known, fresh);
+  expectSent(known, fresh, known, fresh, known, fresh);
 });
 
 test('fifteen assignments get fifteen colours, and the next one the first again', () => {

@@ -8,19 +8,15 @@ import { hook } from '../../core/hook';
 import { settings } from '../../core/settings/settings';
 import { pageAction } from '../../ui/page-actions';
 import type { TakIdentity } from './assignments';
-import type { MapObject, ObjectId } from './map-object';
+import type { MapObject } from './map-object';
 
 // The tool in use takes the map from these
 export const endMarkerMove = hook((): void => {});
 export const endAreaSelection = hook((): void => {});
 
-// Team Sync, TAK links, cloud sync and plugins
-export const sendObjectToTeam = hook((_item: MapObject): void => {});
-export const sendDeleteToTeam = hook((_id: ObjectId): void => {});
+// Team Sync
 /** Who the user is for their team. `Unknown` is the callsign of users who have not chosen one. */
 export const getOwnTakIdentity = hook((): TakIdentity => ({ callsign: 'Unknown', team: settings.takTeam || 'Cyan' }));
-export const nudgeCloudSync = hook((): void => {});
-export const tellPluginsOfItems = hook((): void => {});
 
 // Navigation, tracks and terrain
 export const navigateToPoint = pageAction<[point: LatLng, name: string]>('navigateToPoint');

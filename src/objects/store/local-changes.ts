@@ -1,28 +1,17 @@
 /** The one way in which items are added and changed on this device: they are published, drawn and saved. */
 import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
-import { noteChange } from './item-journal';
 import type { MapObject, NewMapObject } from './map-object';
 import { addToFolder, announceChange, currentObjects } from './object-store';
 import { persistMapItems } from './persistence';
-import { broadcastObjectDelete, broadcastObjectUpsert } from './publishing';
-import { itemTombstones } from './tombstones';
+import { type OwnChange, publishChange } from './publishing';
 
 const manyItems = 200;
 
-/** `ownChanged` are items of which others don't see the change, such as their folder and whether they are shown. */
-type Change = Partial<Record<'changed' | 'removed' | 'ownChanged', readonly MapObject[]>>;
-
-/**
- * For the functions of this folder, once in each: every changed or added and every removed item is published once. False
- * when it could not be saved.
- */
-export function commitChange({ changed = [], removed = [], ownChanged = [] }: Change = {}): Promise<boolean> {
-  changed.forEach(broadcastObjectUpsert);
-  removed.forEach(broadcastObjectDelete);
-  const deletions = removed.map(({ id }) => ({ id, time: itemTombstones.get(id) ?? Date.now() }));
-  noteChange([...changed, ...ownChanged], deletions);
+/** For the functions of this folder, once in each. False when it could not be saved. */
+export function commitChange(change: OwnChange = {}): Promise<boolean> {
+  publishChange(change);
   // The task that adds thousands is long enough without their drawing.
-  announceChange(changed.length > manyItems ? 'soon' : 'now');
+  announceChange((change.changed?.length ?? 0) > manyItems ? 'soon' : 'now');
   return persistMapItems();
 }
 
@@ -50,7 +39,7 @@ export function changeItems(
   { isOwn = false } = {},
 ): MapObject[] {
   const changed = writeItems(items, changes);
-  if (changed.length > 0) void commitChange({ [isOwn ? 'ownChanged' : 'changed']: changed });
+  if (changed.length > 0) void commitChange({ changed, isOwn });
   return changed;
 }
 

@@ -6,11 +6,12 @@ import { unsavedMessages } from '../../core/storage/unsaved';
 import { eventually } from '../../testing/eventually';
 import { deleteObject } from './deletion';
 import { createFolder } from './folders';
-import { nudgeCloudSync } from './item-hooks';
+import { type ItemChange, itemFeed } from './item-feed';
 import { addMapObject, addMapObjects, changeItems, commitChange } from './local-changes';
 import type { MapObject } from './map-object';
 import { findObject, mapObjects, objectFolders } from './object-store';
 import { flushObjectsSave, followOtherPages, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
+import { removeRemoteObject } from './remote-merge';
 import { itemTombstones } from './tombstones';
 
 const at = (lat: number) => ({ type: 'marker', latlng: { lat, lng: 8 } });
@@ -152,10 +153,14 @@ test('what another page of the app has saved meanwhile stays, and so does what w
 
   changeItems([b], { name: 'B' });
   addMapObject({ name: 'e', ...at(9) });
+  const changes: ItemChange[] = [];
+  itemFeed.add((change) => changes.push(change));
   await persistMapItems();
   expect(await storedNames()).toEqual(['a', 'B', 'd', 'e']);
   expect(names()).toEqual(['a', 'B', 'd', 'e']);
   expect([findObject(a.id)?.visible, findObject(b.id), findObject(c.id)]).toEqual([false, b, undefined]);
+  const removed = [{ id: c.id, time: expect.any(Number) }];
+  expect(changes).toEqual([{ changed: [findObject(a.id), findObject('new')], removed, from: 'storage', isOwn: false }]);
 });
 
 test('an edit writes only the part of the items that it is in', async () => {
@@ -225,9 +230,11 @@ test.each(['pages are closed', 'the browser is killed'])(
     await loadMapItems();
     const old = addMapObject({ name: 'old', ...at(1) });
     addMapObject({ name: 'gone', ...at(3) });
+    addMapObject({ name: 'gone', id: 'tak:1', ...at(6) });
     await persistMapItems();
     changeItems([old], { name: 'renamed' });
     deleteObject(mapObjects()[1].id);
+    removeRemoteObject('tak:1', 'tak');
     createFolder('Camps');
     const photo = `data:image/png;base64,${'A'.repeat(200_000)}`;
     addMapObject({ name: 'with photo', photo, ...at(4) });
@@ -385,9 +392,7 @@ test('a save that is repeated after a lost connection does not undo a later one'
   expect(await storedNames()).toEqual(['a', 'b']);
 });
 
-test('failing saves warn once until one succeeds, and only then others hear of the items', async () => {
-  const nudge = vi.fn();
-  nudgeCloudSync.connect(nudge);
+test('failing saves warn once until one succeeds', async () => {
   await loadMapItems();
   const full = vi.spyOn(kvStore, 'runStep').mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
   const save = async () => {
@@ -399,10 +404,8 @@ test('failing saves warn once until one succeeds, and only then others hear of t
     [false, true],
     [false, false],
   ]);
-  expect(nudge).not.toHaveBeenCalled();
   full.mockRestore();
   expect(await save()).toEqual([true, false]);
-  expect(nudge).toHaveBeenCalledOnce();
   vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('full'));
   expect(await save()).toEqual([false, true]);
 });

@@ -1,5 +1,5 @@
 /** Keeps the map items, folders and search periods on the device. One save runs at a time. */
-import { attempt, recordError } from '../../core/error-log';
+import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isStoreRestored } from '../../core/storage/key-value-store';
@@ -7,11 +7,11 @@ import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import { askToKeepData } from '../../ui/data-notice';
 import { showToast } from '../../ui/toasts';
-import { nudgeCloudSync, tellPluginsOfItems } from './item-hooks';
-import { isChangeRefused, leaveChanges, noteChange, withoutNoting } from './item-journal';
-import { hasDamagedRecords, hasLeftChanges, putAside, readItems, writeItems } from './item-storage';
-import type { MapObject } from './map-object';
-import { announceChange, mapObjects, objectFolders, opPeriods } from './object-store';
+import { tellItems } from './item-feed';
+import { isChangeRefused, leaveChanges, withoutNoting } from './item-journal';
+import { hasDamagedRecords, hasLeftChanges, type ItemLists, putAside, readItems, writeItems } from './item-storage';
+import { announceChange, findObject, mapObjects, objectFolders, opPeriods } from './object-store';
+import { deletionOf } from './publishing';
 import { completeOldItems, takeStoredItems } from './stored-changes';
 import { itemTombstones, tombstonesKey } from './tombstones';
 
@@ -35,10 +35,25 @@ function inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
   return turn;
 }
 
+/** Returns the records that can't be used. */
+function takeOver({ known, stored }: Record<'known' | 'stored', ItemLists>): unknown[] {
+  const before = mapObjects();
+  const damaged = withoutNoting(() => takeStoredItems(known, stored));
+  const kept = new Set(before);
+  tellItems({
+    changed: mapObjects().filter((item) => !kept.has(item)),
+    removed: before
+      .filter(({ id }) => !findObject(id))
+      .map((item) => ({ id: item.id, time: itemTombstones.get(item.id) ?? deletionOf(item).time })),
+    from: 'storage',
+  });
+  return damaged;
+}
+
 /** False when there is nothing new. */
 async function readStoredItems(options: { withLeft: boolean } = { withLeft: false }): Promise<boolean> {
   const lists = await readItems(options.withLeft);
-  if (lists) putAside(withoutNoting(() => takeStoredItems(lists.known, lists.stored)));
+  if (lists) putAside(takeOver(lists));
   if (hasDamagedRecords()) {
     const message = translateText(
       'Some stored map items are damaged and can’t be shown. What is left of them is kept on this device; the others are safe.',
@@ -137,7 +152,6 @@ async function saveItems(): Promise<boolean> {
     state.hasAskedToKeep = true;
     void askToKeepData();
   }
-  for (const tell of [nudgeCloudSync, tellPluginsOfItems]) void attempt('after-map-save', tell);
   return true;
 }
 
@@ -185,12 +199,8 @@ function reportUnsaved(message: string): false {
   return false;
 }
 
-/**
- * For changes that come from elsewhere, often many together: draws soon, and saves a second after the last one. Items
- * that were changed or added are named.
- */
-export function scheduleObjectsSave(changed?: readonly MapObject[]): void {
-  if (changed) noteChange(changed);
+/** For changes that come from elsewhere, often many together: draws soon, and saves a second after the last one. */
+export function scheduleObjectsSave(): void {
   announceChange('soon');
   clearTimeout(state.delayed);
   state.delayed = setTimeout(flushObjectsSave, 1000);

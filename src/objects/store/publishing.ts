@@ -1,7 +1,7 @@
-/** Tells the other devices of changes made here. `commitChange` calls this; nobody else needs to. */
+/** Gives changes made here their times and tells of them, and sends them to other devices without stopping the page. */
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
-import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
+import { tellItems } from './item-feed';
 import type { MapObject } from './map-object';
 import { itemTombstones } from './tombstones';
 
@@ -10,7 +10,7 @@ const sendingTime = 8;
 
 const state = moduleState(() => ({ outgoing: [] as (() => void)[], isSending: false }));
 
-/** Sends in order, once the present change is done: nothing is sent while a record from elsewhere is taken over. */
+/** For listeners of `itemFeed`: sends in order, once the present change is done. */
 export function sendSoon(message: () => void): void {
   state.outgoing.push(message);
   if (state.isSending) return;
@@ -33,17 +33,26 @@ function sendWaiting(): void {
   if (state.isSending) setTimeout(sendWaiting);
 }
 
-/** Every local change has a later time than the one before and than a deletion, also when the clock went back. */
-export function broadcastObjectUpsert(item: MapObject): void {
+/** The time of a deletion made now. The last change can come from a device whose clock runs ahead: it is gone all the same. */
+export const deletionOf = ({ id, updatedAt }: Pick<MapObject, 'id' | 'updatedAt'>) => ({
+  id,
+  time: Math.max(Date.now(), Number(updatedAt) || 0),
+});
+
+/** Every change has a later time than the one before and than a deletion, also when the clock went back. */
+function renewTime(item: MapObject): void {
   const deletedAt = itemTombstones.get(item.id) ?? 0;
   const updatedAt = Math.max(Date.now(), (Number(item.updatedAt) || 0) + 1, deletedAt + 1);
   Object.assign(item, { updatedAt });
   itemTombstones.unbury(item.id);
-  sendSoon(() => sendObjectToTeam(item));
 }
 
-/** The item may have been changed last by a device whose clock runs ahead: its copies there must stay deleted too. */
-export function broadcastObjectDelete({ id, updatedAt }: Pick<MapObject, 'id' | 'updatedAt'>): void {
-  itemTombstones.bury(id, Math.max(Date.now(), Number(updatedAt) || 0));
-  sendSoon(() => sendDeleteToTeam(id));
+/** With `isOwn` others don't see the change: the items keep their times. */
+export type OwnChange = { changed?: readonly MapObject[]; removed?: readonly MapObject[]; isOwn?: boolean };
+
+/** Tells of a change that was made here. */
+export function publishChange({ changed = [], removed = [], isOwn = false }: OwnChange): void {
+  if (!isOwn) changed.forEach(renewTime);
+  const deletions = removed.map(deletionOf).map(({ id, time }) => ({ id, time: itemTombstones.bury(id, time) }));
+  tellItems({ changed, removed: deletions, isOwn });
 }

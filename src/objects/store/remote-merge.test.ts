@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordSent } from '../../testing/item-feed';
 import { deleteObject } from './deletion';
-import { sendDeleteToTeam, sendObjectToTeam } from './item-hooks';
 import { addMapObject } from './local-changes';
 import { findObject, mapObjects } from './object-store';
 import { applyRemoteItem, removeRemoteObject } from './remote-merge';
@@ -16,12 +16,11 @@ const record = (fields: object = {}) => ({
   updatedAt: now,
   ...fields,
 });
-let sentDeletes: ReturnType<typeof vi.fn<(id: unknown) => void>>;
+let sent: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ now });
-  sentDeletes = vi.fn();
-  sendDeleteToTeam.connect(sentDeletes);
+  sent = recordSent();
 });
 afterEach(() => vi.clearAllTimers());
 
@@ -56,16 +55,13 @@ test.each([
   expect(item.name).toBe(expected);
 });
 
-test('a deleted item stays deleted, and a sender who does not know is told once', async () => {
+test('a deleted item stays deleted, and a sender who does not know is told once', () => {
   addMapObject({ id: 'a', type: 'marker', latlng: place, updatedAt: now + 60_000 }); // from a clock that runs ahead
   deleteObject('a');
-  await Promise.resolve();
   applyRemoteItem(record({ updatedAt: now + 60_001 }), 'account');
   applyRemoteItem(record({ updatedAt: now + 60_001 }), 'peer');
   applyRemoteItem(record(), 'peer');
-  expect(sentDeletes).toHaveBeenCalledTimes(1); // not while the record is being taken over
-  await Promise.resolve();
-  expect(sentDeletes.mock.calls).toEqual([['a'], ['a']]);
+  expect(sent).toEqual(['+a', '-a', '-a']);
   expect(findObject('a')).toBeUndefined();
 
   applyRemoteItem(record({ updatedAt: now + 60_002 }), 'peer');
@@ -73,14 +69,13 @@ test('a deleted item stays deleted, and a sender who does not know is told once'
   expect(itemTombstones.get('a')).toBeNull();
 });
 
-test('a deletion from elsewhere is remembered at its own time and passed on, but not to TAK and back', async () => {
+test('a deletion from elsewhere is remembered at its own time and passed on, but not to TAK and back', () => {
   for (const id of ['a', 'b']) applyRemoteItem(record({ id, name: id }), 'account');
   removeRemoteObject('a', 'account', now + 5);
   removeRemoteObject('b', 'tak');
-  await Promise.resolve();
   expect(mapObjects()).toHaveLength(0);
   expect(itemTombstones.entries()).toEqual([['a', now + 5]]);
-  expect(sentDeletes.mock.calls).toEqual([['a']]);
+  expect(sent).toEqual(['-a']);
 });
 
 test('a copy that another device removes first leaves its photo to the one that stays', () => {
@@ -93,9 +88,7 @@ test('a copy that another device removes first leaves its photo to the one that 
   expect(kept.photo).toBe(photo);
 });
 
-test('what TAK sends back of an own item is ignored while the item exists', async () => {
-  const sent = vi.fn();
-  sendObjectToTeam.connect(sent);
+test('what TAK sends back of an own item is ignored while the item exists', () => {
   const own = addMapObject({ type: 'marker', name: 'mine', latlng: place });
   const uid = `QUARL.peer-1.obj.${String(own.id).replace('.', '-')}`;
   applyRemoteItem(record({ id: `tak:${uid}` }), 'tak');
@@ -104,6 +97,5 @@ test('what TAK sends back of an own item is ignored while the item exists', asyn
   deleteObject(own.id);
   applyRemoteItem(record({ id: `tak:${uid}` }), 'tak');
   expect(mapObjects()).toHaveLength(1);
-  await Promise.resolve();
-  expect(sent).toHaveBeenCalledOnce();
+  expect(sent).toEqual([`+${own.id}`, `-${own.id}`]);
 });

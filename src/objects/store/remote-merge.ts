@@ -1,17 +1,14 @@
 /** Takes over what other devices add, change and delete: the newer copy of an item wins, and deleted items stay deleted. */
 import { moduleState } from '../../core/module-state';
 import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
-import { sendDeleteToTeam } from './item-hooks';
+import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
-import { sendSoon } from './publishing';
+import { deletionOf } from './publishing';
 import { sanitizeMapObject } from './sanitize-object';
 import { itemTombstones } from './tombstones';
-
-/** `tak` for a TAK link, `mesh` for a radio, `account` for cloud sync, or the id of the peer who sent it. */
-export type MergeSource = string;
 
 /** Taken over as they are: what the newer copy lacks, the item loses. */
 const replacedFields = [
@@ -70,39 +67,36 @@ export function applyRemoteItem(outside: unknown, source: MergeSource): void {
     return;
   }
   itemTombstones.unbury(record.id);
-  const item = findObject(record.id);
-  if (!item) scheduleObjectsSave([createMapObject(record)]);
-  else if (mergeRecord(item, record, source)) scheduleObjectsSave([item]);
+  const known = findObject(record.id);
+  if (!known || mergeRecord(known, record, source)) {
+    tellItems({ changed: [known ?? createMapObject(record)], from: { link: source } });
+    scheduleObjectsSave();
+  }
   if (extractOwnObjectId(record.id) === null) scheduleDuplicateSweep();
 }
 
 /** Removes an item that was deleted elsewhere at this time. */
 export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?: number): void {
   const item = findObject(id);
-  // Devices whose clocks run ahead may hold copies that are newer than now.
-  if (source !== 'tak') itemTombstones.bury(id, deletedAt ?? Math.max(Date.now(), time(item?.updatedAt)));
+  const now = deletionOf(item ?? { id, updatedAt: 0 }).time;
+  const deletion = source === 'tak' ? now : itemTombstones.bury(id, deletedAt ?? now);
   if (!item) return;
   leavePhotoToCopy(item);
   dropObjects([item]);
+  // What is gone doesn't come back, also where the clock that changed it last runs ahead of that of the deletion.
+  tellItems({ removed: [{ id: item.id, time: Math.max(deletion, time(item.updatedAt)) }], from: { link: source } });
   scheduleObjectsSave();
-  if (source !== 'tak') resendDelete(id);
+  if (source !== 'tak') resendDelete(item.id);
 }
 
 const state = moduleState(() => ({ resentDeletes: new Set<string>() }));
 
-/** Passes a deletion on to the other links, at most once in 30 seconds. */
+/** Passes a deletion on to all links with its first time, at most once in 30 seconds. */
 export function resendDelete(id: ObjectId): void {
   const key = String(id);
   if (state.resentDeletes.has(key)) return;
   state.resentDeletes.add(key);
-  const forget = () => state.resentDeletes.delete(key);
-  setTimeout(forget, 30_000);
-  sendSoon(() => {
-    try {
-      sendDeleteToTeam(id);
-    } catch (error) {
-      forget();
-      throw error;
-    }
-  });
+  setTimeout(() => state.resentDeletes.delete(key), 30_000);
+  const removed = [{ id, time: itemTombstones.get(id) ?? Date.now() }];
+  itemFeed.tell({ changed: [], removed, from: 'here', isOwn: false }); // nothing new for the journal
 }

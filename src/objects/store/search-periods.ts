@@ -70,9 +70,9 @@ export function addSearchPeriods(periods: readonly SearchPeriod[]): void {
 
 /** The period's assignments stay on the map, in no period. */
 export function removeSearchPeriod(periodId: unknown): void {
-  const ownChanged = writeItems(periodItems(periodId), ({ sar }) => ({ sar: { ...sar, OpPeriod: '' } }));
+  const changed = writeItems(periodItems(periodId), ({ sar }) => ({ sar: { ...sar, OpPeriod: '' } }));
   replacePeriods(opPeriods().filter(({ id }) => !isSameId(id, periodId)));
-  void commitChange({ ownChanged });
+  void commitChange({ changed, isOwn: true });
 }
 
 /** Shows or hides the period with everything in it. */
@@ -80,7 +80,7 @@ export function toggleSearchPeriodVisibility(periodId: unknown): void {
   const period = findPeriod(periodId);
   if (!period) return;
   period.visible = !period.visible;
-  void commitChange({ ownChanged: writeItems(periodItems(periodId), { visible: period.visible }) });
+  void commitChange({ changed: writeItems(periodItems(periodId), { visible: period.visible }), isOwn: true });
 }
 
 type AssignmentChanges = { status?: string; freq1?: string | null; freq2?: string | null };
