@@ -9,7 +9,7 @@ import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
 import { isForPage } from '../ui/page-keys';
 import {
-  closeOtherSheets,
+  closeSheetsOnEscape,
   coverPage,
   hideContextMenu,
   isDesktopLayout,
@@ -22,9 +22,6 @@ const quarlUndo = pageAction('quarlUndo');
 const closeAddMenu = loadedAction('closeAddMenu');
 const closeDrawer = loadedAction('closeDrawer');
 const closeGpsActionsMenu = loadedAction('closeGpsActionsMenu');
-
-/** In the desktop layout they stay open beside the map. */
-const dockedPanels = ['objPanel', 'layersPanel', 'searchOverlay', 'pluginsPanel', 'printPanel'];
 
 export function initEvents(): void {
   document.addEventListener('click', closeMenusOutside);
@@ -90,8 +87,6 @@ function leaveEverything(): void {
   const steps: (() => void)[] = [
     loadedAction('resetDrawingTools'),
     hideContextMenu,
-    loadedAction('exitPointInfo'),
-    loadedAction('closeViewshedPanel'),
     closeObjectMenu,
     closeSheetsOrMeasurement,
     endMarkerMove,
@@ -102,6 +97,5 @@ function leaveEverything(): void {
 
 /** What was measured stays while the key closes a panel, such as that of the basemaps. */
 function closeSheetsOrMeasurement(): void {
-  const staying = ['helpPanel', ...(isDesktopLayout() ? dockedPanels : [])]; // the key empties the help's search
-  if (!closeOtherSheets(...staying)) loadedAction('dismissMeasure')();
+  if (!closeSheetsOnEscape()) loadedAction('dismissMeasure')();
 }

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
+import { addPageActions } from '../ui/page-actions';
 import { buildPaletteActions, matchesQuery } from './command-palette';
+import { menuEntries } from './menu-entries';
 import { pluginLaunchers } from './palette-hooks';
+
+addPageActions(Object.fromEntries(Object.values(menuEntries()).map(({ call: [action] }) => [action, () => {}])));
 
 const labels = () => buildPaletteActions().map(({ label }) => label);
 

@@ -1,21 +1,13 @@
 /** A list of the app's tools and panels that opens with Ctrl+K, is searched by typing and runs the chosen row. */
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
-import { startTrackRecording } from '../objects/store/item-hooks';
 import { draw, html, icon, nothing } from '../ui/markup';
-import { findPageAction, runPageAction } from '../ui/page-actions';
+import { runPageAction } from '../ui/page-actions';
+import { isAvailable, menuEntries } from './menu-entries';
 import { pluginLaunchers } from './palette-hooks';
 import './command-palette.css';
 
-export type PaletteAction = {
-  label: string;
-  icon: string;
-  run: () => unknown;
-  /** The key that does the same. */
-  hint?: string;
-  /** Whether this build has what it runs. */
-  isAvailable: boolean;
-};
+export type PaletteAction = { label: string; icon: string; run: () => unknown; key?: string };
 
 const state = moduleState(() => ({
   shown: [] as PaletteAction[],
@@ -23,59 +15,16 @@ const state = moduleState(() => ({
   focusedBefore: null as Element | null,
 }));
 
-/** `call` is a page action with its argument. */
-function row(label: string, iconName: string, call: string, hint?: string): PaletteAction {
-  const [action, ...args] = call.split(' ');
-  const isMissing = call === 'startAdd track' && !startTrackRecording.exists();
-  return {
-    label,
-    icon: iconName,
-    run: () => runPageAction(action, ...args),
-    hint,
-    isAvailable: !isMissing && findPageAction(action) !== undefined,
-  };
-}
-
 /** Made anew each time, in the language and with the plugins of the moment. */
-export const buildPaletteActions = (): PaletteAction[] => [
-  row(translateText('Search a place or coordinate'), 'search', 'toggleSearch', '/'),
-  row(translateText('Map Layers'), 'map_layers', 'openLayersPanel', 'L'),
-  row(translateText('Add marker'), 'marker', 'startAdd marker', '⇧M'),
-  row(translateText('Add line / route'), 'line', 'startAdd line', '⇧L'),
-  row(translateText('Add polygon / area'), 'polygon', 'startAdd polygon', '⇧P'),
-  row(translateText('Add highlight'), 'highlight', 'startAdd highlight'),
-  row(translateText('Add range ring'), 'range', 'startAdd range'),
-  row(translateText('Add buffer'), 'buffer', 'startAdd buffer'),
-  row(translateText('Bearing from current heading'), 'bearing', 'startBearingFromHeading'),
-  row(translateText('Share field location'), 'send', 'shareFieldLocation'),
-  row(translateText('Record GPS track'), 'track', 'startAdd track'),
-  row(translateText('Measure distance'), 'distance', 'measureDistance'),
-  row(translateText('Measure area'), 'area', 'measureArea'),
-  row(translateText('Elevation profile'), 'profile', 'measureProfile'),
-  row(translateText('Point info'), 'point_info', 'activatePointInfo'),
-  row(translateText('Map Items'), 'map_items', 'openObjPanel'),
-  row(translateText('Saved Maps'), 'save', 'openSavedMapsPanel'),
-  row(translateText('Map Data (offline)'), 'offline_tiles', 'openMapDataPanel'),
-  row(translateText('Download this area offline'), 'offline_tiles', 'startAreaSelect'),
-  row(translateText('Toggle 3D terrain'), 'terrain', 'toggle3D'),
-  row(translateText('Toggle 3D globe'), 'globe', 'toggleGlobe'),
-  row(translateText('Cycle night mode'), 'night_mode', 'cycleNightMode'),
-  row(translateText('Center on my location'), 'br_locate', 'toggleGPS'),
-  row(translateText('Import file'), 'import', 'importMap'),
-  row(translateText('Export GeoJSON'), 'export', 'exportMap'),
-  row(translateText('Export GPX'), 'export', 'exportGPX'),
-  row(translateText('Export KML'), 'export', 'exportKML'),
-  row(translateText('Print to PDF'), 'print', 'printToPDF'),
-  row(translateText('Gear / Pack list'), 'gear_pack', 'openGearPanel'),
-  row(translateText('Plugins'), 'extension', 'openPluginsPanel'),
-  ...pluginLaunchers().map(({ label, run }) => ({ label, icon: 'extension', run, isAvailable: true })),
-  row(translateText('Team Sync'), 'team', 'openTeamSyncPanel'),
-  row(translateText('Meshtastic radio'), 'perm_nearby', 'openMeshtasticRadio'),
-  row(translateText('Team Chat'), 'team', 'openTeamChatPanel'),
-  row(translateText('Settings'), 'settings', 'openSettings'),
-  row(translateText('Help & FAQ'), 'point_info', 'openHelp', '?'),
-  row(translateText('Send feedback'), 'send', 'sendFeedback'),
-];
+export function buildPaletteActions(): PaletteAction[] {
+  const launchers = pluginLaunchers().map(({ label, run }) => ({ label, icon: 'extension', run }));
+  return Object.entries(menuEntries()).flatMap(([id, entry]) => {
+    if (!entry.palette || !isAvailable(entry)) return [];
+    const { icon, label, call, palette } = entry;
+    const row = { icon, label, run: () => runPageAction(...call), ...palette };
+    return id === 'plugins' ? [row, ...launchers] : [row];
+  });
+}
 
 /** Whether the text has the letters of the query in their order, with others between them or not. */
 export function matchesQuery(text: string, query: string): boolean {
@@ -90,9 +39,7 @@ export function matchesQuery(text: string, query: string): boolean {
 
 export function filterPalette(query: string): void {
   const letters = query.toLowerCase().trim();
-  state.shown = buildPaletteActions().filter(
-    ({ label, isAvailable }) => isAvailable && matchesQuery(label.toLowerCase(), letters),
-  );
+  state.shown = buildPaletteActions().filter(({ label }) => matchesQuery(label.toLowerCase(), letters));
   setPaletteActive(0);
 }
 
@@ -109,7 +56,7 @@ export function setPaletteActive(index: number): void {
         @mousemove=${() => state.active === position || setPaletteActive(position)}
       >
         ${icon(action.icon)}<span class="ui-row-text">${action.label}</span>
-        ${action.hint ? html`<kbd class="cmdk-hint">${action.hint}</kbd>` : nothing}
+        ${action.key ? html`<kbd class="cmdk-hint">${action.key}</kbd>` : nothing}
       </div>
     `,
   );

@@ -3,7 +3,8 @@
  * is kept.
  *
  * The panel's markup says the rest: the layer behind it stands right before it, a button that opens it names it in
- * `aria-controls`, and `data-close` is the action that closes it.
+ * `aria-controls`, and `data-close` is the action that closes it. The Escape key leaves a panel open that says
+ * `data-ignores-escape`: `always`, or in the `desktop` layout, where it stands beside the map.
  */
 import { moduleState } from '../core/module-state';
 import { preloadAction, runPageAction } from './page-actions';
@@ -70,16 +71,19 @@ const closePanelByAction = (panel: HTMLElement, ...args: unknown[]): void =>
   void runPageAction(panel.dataset.close ?? '', ...args);
 
 /** The panels of which one is open at a time, but for those that lie over them. */
-const openSheets = () => document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)');
+const openSheets = () => [...document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)')];
 
-/**
- * Runs the close action of every open sheet except the named ones, so that no tool of a sheet stays armed. False when there
- * was none.
- */
-export function closeOtherSheets(...except: string[]): boolean {
-  const others = [...openSheets()].filter(({ id }) => !except.includes(id));
-  for (const panel of others) closePanelByAction(panel);
-  return others.length > 0;
+/** Runs the close action of every open sheet but the named one, so that no tool of a sheet stays armed. */
+export function closeOtherSheets(except?: string): void {
+  for (const panel of openSheets()) if (panel.id !== except) closePanelByAction(panel);
+}
+
+/** False when there was none to close. */
+export function closeSheetsOnEscape(): boolean {
+  const staying = isDesktopLayout() ? ['always', 'desktop'] : ['always'];
+  const leaving = openSheets().filter(({ dataset }) => !staying.includes(dataset.ignoresEscape ?? ''));
+  for (const panel of leaving) closePanelByAction(panel);
+  return leaving.length > 0;
 }
 
 function setPanelAndFollowersOpen(id: string, open: boolean): void {

@@ -1,14 +1,8 @@
 /** The sheet with all tools. */
 import { closePanel, togglePanel } from '../../ui/sheets';
-import { startTrackRecording } from '../store/item-hooks';
 import './tools-sheet.css';
 
-export function toggleAddMenu(): void {
-  const track = document.getElementById('toolsTrack');
-  if (track) track.hidden = !startTrackRecording.exists();
-  togglePanel('addObjMenu');
-}
-
+export const toggleAddMenu = (): void => togglePanel('addObjMenu');
 export const closeAddMenu = (): void => closePanel('addObjMenu');
 
 /** The sheet leaves with the choice, though the tool may still have to load: the next tap is on the map. */

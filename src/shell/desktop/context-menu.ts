@@ -9,9 +9,11 @@ import { draw, html, icon, nothing } from '../../ui/markup';
 import { handleMenuKey } from '../../ui/menu-keys';
 import { isDesktopLayout } from '../../ui/sheets';
 import { hasMapAction, mapActionAt } from '../map-action-at';
+import { menuEntries } from '../menu-entries';
 import './context-menu.css';
 
-type MenuItem = { action: string; label: string; icon: string; column: 1 | 2 };
+/** `action` is one of `mapActionAt`. */
+type MenuItem = { action: string; label: string; icon: string; column?: 1 | 2 };
 
 /** An entry of a plugin. */
 export type MapMenuExtra = { label: string; icon?: Element; run(lat: number, lng: number): unknown };
@@ -26,34 +28,31 @@ const state = moduleState(() => ({
   extras: null as ExtrasProvider | null,
 }));
 
-const item = (action: string, label: string, glyph: string, column: 1 | 2 = 1): MenuItem => ({
-  action,
-  label,
-  icon: glyph,
-  column,
-});
-
-const contextMenuSections = (): { heading?: string; items: MenuItem[] }[] => [
-  { items: [item('pointinfo', translateText('Point Info'), 'point_info')] },
-  {
-    heading: translateText('Measure Here'),
-    items: [
-      item('distance', translateText('Distance'), 'distance'),
-      item('area', translateText('Area'), 'area', 2),
-      item('profile', translateText('Profile'), 'profile'),
-    ],
-  },
-  {
-    heading: translateText('Add Object Here'),
-    items: [
-      item('marker', translateText('Marker'), 'marker'),
-      item('viewshed', translateText('Viewshed'), 'visibility', 2),
-      item('line', translateText('Line'), 'line'),
-      item('photo', translateText('Photo'), 'photo', 2),
-      item('polygon', translateText('Polygon'), 'polygon'),
-    ],
-  },
-];
+/** In two columns. */
+const contextMenuSections = (): { heading?: string; items: MenuItem[] }[] => {
+  const { pointinfo, distance, area, profile, marker, viewshed, line, photo, polygon } = menuEntries();
+  return [
+    { items: [{ action: 'pointinfo', ...pointinfo }] },
+    {
+      heading: translateText('Measure Here'),
+      items: [
+        { action: 'distance', ...distance },
+        { action: 'area', ...area, column: 2 },
+        { action: 'profile', ...profile, label: translateText('Profile') },
+      ],
+    },
+    {
+      heading: translateText('Add Object Here'),
+      items: [
+        { action: 'marker', ...marker },
+        { action: 'viewshed', ...viewshed, column: 2 },
+        { action: 'line', ...line },
+        { action: 'photo', ...photo, label: translateText('Photo'), column: 2 },
+        { action: 'polygon', ...polygon },
+      ],
+    },
+  ];
+};
 
 /** The provider gets the latitude and longitude of the menu and answers a list of entries; null takes it away. */
 export function setMapMenuExtras(provider: unknown): void {
@@ -107,7 +106,7 @@ function menuContent(point: LatLng, text: string) {
     const rows = { 1: 0, 2: 0 };
     const buttons = items
       .filter(({ action }) => hasMapAction(action))
-      .map(({ action, label, icon: glyph, column }) =>
+      .map(({ action, label, icon: glyph, column = 1 }) =>
         menuButton({ label, glyph: icon(glyph), column, row: ++rows[column], action, onClick: run(action) }),
       );
     return menuSection(heading, buttons);

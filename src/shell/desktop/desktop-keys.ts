@@ -3,7 +3,8 @@ import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { runPageAction } from '../../ui/page-actions';
 import { isForPage } from '../../ui/page-keys';
 import { isDesktopLayout } from '../../ui/sheets';
-import { toggleRailEntry } from './rail';
+import { pickEntries } from '../menu-entries';
+import { railOrder, toggleRailEntry } from './rail';
 import { runToolbarItem } from './run-toolbar-item';
 import { focusSearch } from './search-box';
 import { flattenToolbarItems } from './toolbar-items';
@@ -11,10 +12,7 @@ import { flattenToolbarItems } from './toolbar-items';
 /** With Ctrl or Cmd */
 const commands = new Map<string, () => unknown>([
   ['f', focusSearch],
-  ['l', () => toggleRailEntry('layers')],
-  ['o', () => toggleRailEntry('items')],
   ['s', () => runPageAction('__dskSaveMap')],
-  [',', () => toggleRailEntry('settings')],
 ]);
 
 const singleKeys = new Map<string, () => unknown>([
@@ -27,13 +25,18 @@ function findSingleKey(key: string): (() => unknown) | undefined {
   return item ? () => runToolbarItem(item) : singleKeys.get(key);
 }
 
+function findRailKey(key: string): (() => unknown) | undefined {
+  const item = pickEntries(railOrder).find((entry) => entry.key?.toLowerCase() === `ctrl ${key}`);
+  return item && (() => toggleRailEntry(item));
+}
+
 export function desktopKeyHandler(event: KeyboardEvent): void {
   if (!isDesktopLayout() || event.altKey || !isForPage(event)) return;
 
   const key = event.key.toLowerCase();
   const hasCommand = event.ctrlKey || event.metaKey;
   if (hasCommand && event.shiftKey) return;
-  const run = hasCommand ? commands.get(key) : findSingleKey(key);
+  const run = hasCommand ? (commands.get(key) ?? findRailKey(key)) : findSingleKey(key);
   if (!run) return;
   event.preventDefault();
   if (!event.repeat) void run(); // a key held down would take the tool up and down

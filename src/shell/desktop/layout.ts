@@ -8,7 +8,7 @@ import { coverPage, isDesktopLayout } from '../../ui/sheets';
 import { closeDesktopContextMenu } from './context-menu';
 import { desktopKeyHandler } from './desktop-keys';
 import { closeFlyout } from './flyout';
-import { drawRail } from './rail';
+import { drawRail, railOrder } from './rail';
 import { initSearchBox } from './search-box';
 import { enforceOneSidePanel, watchSidePanels } from './side-panels';
 import { drawToolbar } from './toolbar';
@@ -63,7 +63,7 @@ function install(query: MediaQueryList, evaluate: () => void): void {
 
 /** Draws what depends on the open panel, the tool in use, the view and the language. */
 export function refreshDesktopState(): void {
-  enforceOneSidePanel();
+  enforceOneSidePanel(railOrder);
   if (!isDesktopLayout()) return;
   drawRail();
   drawToolbar();

@@ -1,55 +1,48 @@
-/** The panels that dock beside the map: one at a time. */
+/**
+ * The panels that dock beside the map, one at a time. Such a panel says `data-side-panel` in its markup, with the id of
+ * the rail's entry that it belongs to, if any.
+ */
 import { moduleState } from '../../core/module-state';
 import { runPageAction } from '../../ui/page-actions';
-import { isDesktopLayout, isPanelOpen } from '../../ui/sheets';
+import { isDesktopLayout } from '../../ui/sheets';
 
-/** Of several that are open, the last in this order stays. */
-const sidePanelIds = [
-  'drawer',
-  'layersPanel',
-  'objPanel',
-  'savedMapsPanel',
-  'mapDataPanel',
-  'teamPanel',
-  'teamSyncPanel',
-  'gearPanel',
-  'helpPanel',
-  'settingsModal',
-  'teamChatPanel',
-  'addObjMenu',
-  'measurePanel',
-  'pluginsPanel',
-];
+const findSidePanels = () => [...document.querySelectorAll<HTMLElement>('[data-side-panel]')];
 
-const state = moduleState(() => ({ kept: undefined as string | undefined }));
+const state = moduleState(() => ({ docked: undefined as HTMLElement | undefined }));
 
-/** The panel beside the map. */
-export const dockedPanel = (): string | undefined => state.kept;
+const close = (panel?: HTMLElement): Promise<unknown> => runPageAction(panel?.dataset.close ?? '');
 
-export const closeSidePanel = (id: string): Promise<unknown> =>
-  runPageAction(document.getElementById(id)?.dataset.close ?? '');
+/** The rail's entry whose panel is beside the map. */
+export const dockedEntry = (): string | undefined => state.docked?.dataset.sidePanel;
+export const closeDockedPanel = (): Promise<unknown> => close(state.docked);
 
-export function enforceOneSidePanel(): void {
-  const open = sidePanelIds.filter(isPanelOpen);
-  const newcomer = open.length === 2 ? open.find((id) => id !== state.kept) : undefined;
-  const kept = isDesktopLayout() ? (open.includes(state.kept ?? '') && newcomer) || open.at(-1) : open[0];
-  state.kept = kept;
-  document.documentElement.classList.toggle('dsk-side-open', isDesktopLayout() && kept !== undefined);
-  if (isDesktopLayout()) for (const id of open) if (id !== kept) void closeSidePanel(id);
+export const hasSidePanel = (entry: string): boolean =>
+  findSidePanels().some(({ dataset }) => dataset.sidePanel === entry);
+
+/** In the order of the rail. Then come second panels of its entries, and then those without an entry. */
+function openSidePanels(railOrder: readonly string[]): HTMLElement[] {
+  const panels = findSidePanels();
+  const placeOf = (panel: HTMLElement): number => {
+    const entry = panel.dataset.sidePanel ?? '';
+    if (!railOrder.includes(entry)) return railOrder.length + 1;
+    const isFirst = panel === panels.find(({ dataset }) => dataset.sidePanel === entry);
+    return isFirst ? railOrder.indexOf(entry) : railOrder.length;
+  };
+  return panels.filter(({ classList }) => classList.contains('open')).sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** Panels are opened by actions of many features, and some are made when they are first opened. */
+/** The newcomer stays, or the last of several that opened at once. */
+export function enforceOneSidePanel(railOrder: readonly string[]): void {
+  const open = openSidePanels(railOrder);
+  const before = open.find((panel) => panel === state.docked);
+  const newcomer = before && open.length === 2 ? open.find((panel) => panel !== before) : undefined;
+  state.docked = isDesktopLayout() ? (newcomer ?? open.at(-1)) : open[0];
+  document.documentElement.classList.toggle('dsk-side-open', isDesktopLayout() && state.docked !== undefined);
+  if (isDesktopLayout()) for (const panel of open) if (panel !== state.docked) void close(panel);
+}
+
+/** Panels are opened by actions of many features. */
 export function watchSidePanels(changed: () => void): void {
-  const observer = new MutationObserver(() => {
-    observePanels();
-    changed();
-  });
-  const observePanels = (): void => {
-    for (const id of sidePanelIds) {
-      const panel = document.getElementById(id);
-      if (panel) observer.observe(panel, { attributeFilter: ['class'] });
-    }
-  };
-  observer.observe(document.body, { childList: true });
-  observePanels();
+  const observer = new MutationObserver(changed);
+  for (const panel of findSidePanels()) observer.observe(panel, { attributeFilter: ['class'] });
 }

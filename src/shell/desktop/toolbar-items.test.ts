@@ -1,24 +1,19 @@
 import { expect, test } from 'vitest';
 import { addPageActions } from '../../ui/page-actions';
-import { armedToolbarItem, flattenToolbarItems, toolbarItems } from './toolbar-items';
+import { armedToolbarItem, flattenToolbarItems, toolbarGroups } from './toolbar-items';
 
 const names = ['startAdd', 'measureDistance', 'measureArea', 'startRoutePlan', 'toggleCircularScale'];
 
 test('tools come with their features, and a group with its first tool', () => {
-  expect(toolbarItems()).toEqual([]);
+  expect(toolbarGroups().flat()).toEqual([]);
   addPageActions(Object.fromEntries(names.map((name) => [name, () => {}])));
-  expect(toolbarItems().map(({ id }) => id)).toEqual([
-    'marker',
-    'line',
-    'polygon',
-    'route',
-    'shapes',
-    'measure',
-    'bearings',
-    'sar',
-  ]);
+  expect(
+    toolbarGroups()
+      .flat()
+      .map(({ id }) => id),
+  ).toEqual(['marker', 'line', 'polygon', 'route', 'shapes', 'measure', 'bearings', 'field', 'sar']);
   expect(flattenToolbarItems().map(({ id }) => id)).toContain('circscale');
-  expect(flattenToolbarItems().map(({ id }) => id)).not.toContain('track');
+  expect(flattenToolbarItems().map(({ id }) => id)).not.toContain('photo');
 });
 
 test.each([

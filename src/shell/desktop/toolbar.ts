@@ -6,7 +6,7 @@ import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup'
 import { markWhileLoading } from '../../ui/page-actions';
 import { closeFlyout, openFlyout } from './flyout';
 import { runToolbarItem } from './run-toolbar-item';
-import { armedToolbarItem, type ToolbarItem, toolbarItems } from './toolbar-items';
+import { armedToolbarItem, type ToolbarItem, toolbarGroups } from './toolbar-items';
 
 /** A tool of a plugin. */
 export type PluginToolbarTool = {
@@ -27,18 +27,13 @@ export function setPluginToolbarTools(tools: unknown): void {
 }
 
 export function drawToolbar(): void {
-  const items = toolbarItems();
-  const armed = armedToolbarItem(activeTool(), items);
-  const groups: unknown[][] = [[]];
-  for (const item of items) {
-    if (item.id === 'plugins') groups.push(state.pluginTools.map(pluginButton));
-    if (item.startsGroup) groups.push([]);
-    groups.at(-1)?.push(toolButton(item, item.id === armed));
-  }
-  if (!items.some(({ id }) => id === 'plugins')) groups.push(state.pluginTools.map(pluginButton));
+  const groups = toolbarGroups();
+  const armed = armedToolbarItem(activeTool(), groups.flat());
+  const buttons = groups.map((group) => group.map((item) => toolButton(item, item.id === armed)));
+  buttons.splice(-1, 0, state.pluginTools.map(pluginButton)); // before the button of the plugins
   draw(
     'dskToolbar',
-    html`${groups.filter((group) => group.length > 0).map((group) => html`<div class="dsk-group">${group}</div>`)}`,
+    html`${buttons.filter((group) => group.length > 0).map((group) => html`<div class="dsk-group">${group}</div>`)}`,
   );
 }
 
