@@ -19,7 +19,7 @@ export default defineConfig({
       output: {
         codeSplitting: {
           groups: [
-            { name: 'maplibre', test: /maplibre-gl/ },
+            { name: 'maplibre', test: /node_modules\/maplibre-gl\// },
             { name: 'first-view', tags: ['$initial'] },
             // What the same features share comes in one file. Merged any further, files import each other and can't start.
             { name: 'shared', minShareCount: 2, entriesAware: true },

@@ -7,9 +7,16 @@ test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 test('a sheet of paper is framed on the map and becomes a PDF of its size', async ({ page }) => {
   await openApp(page);
   await addMarker(page, 'Camp');
-  await page.locator('#btnMenu').click();
-  await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
   const panel = page.locator('#printPanel');
+  const open = async (title: string) => {
+    await page.locator('#btnMenu').click();
+    await page.locator('#mapTitle').fill(title);
+    await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
+    await expect(panel.getByLabel('Map title')).toHaveValue(title);
+  };
+  await open('Day 1');
+  await panel.getByRole('button', { name: 'Close' }).click();
+  await open('Day 2');
   await expect(panel.locator('#pr_readout')).toContainText('1:24,000');
   await expect
     .poll(() => page.evaluate(`globalThis._quarlMap.queryRenderedFeatures({ layers: ['print-cover-line'] }).length`))
