@@ -3,14 +3,9 @@
  * it should be. Nothing is shortened, since the user's own maps are read the same way.
  */
 import type { LatLng } from '../core/geo/lat-lng';
-import {
-  assignmentFieldKeys,
-  clueFieldKeys,
-  type MapFolder,
-  type NewMapObject,
-  type ObjectId,
-  type SearchPeriod,
-} from '../objects/store/map-object';
+import type { FieldReader } from '../objects/store/field-readers';
+import type { MapFolder, NewMapObject, ObjectId, SearchPeriod } from '../objects/store/map-object';
+import { itemFields } from '../objects/store/object-fields';
 import { isPhotoDataUrl } from '../objects/store/photo';
 
 type Outside = Record<string, unknown>;
@@ -58,56 +53,28 @@ const readPoints: Reader = (value) => {
   return points.length > 0 ? points : undefined;
 };
 
-const readBlock =
-  (keys: readonly string[]): Reader =>
-  (value) =>
-    isRecord(value)
-      ? Object.fromEntries(keys.filter((key) => readText(value[key]) !== undefined).map((key) => [key, value[key]]))
-      : undefined;
+/** Where files have more than records of other devices: any colour, positions as pairs, and a bearing as it was typed. */
+const ownReaders: Partial<Record<keyof NewMapObject, Reader>> = {
+  id: readId,
+  color: readColor,
+  bearing: textLike(/^\s*-?[\d.]+\s*$/),
+  latlng: readPoint,
+  latlngs: readPoints,
+  takType: readId,
+  photo: (value) => (isPhotoDataUrl(value) ? value : undefined),
+};
 
-const itemReaders: [field: keyof NewMapObject, read: Reader][] = [
-  ['id', readId],
-  ['name', readText],
-  ['desc', readText],
-  ['color', readColor],
-  ['visible', readFlag],
-  ['sar', readBlock(assignmentFieldKeys)],
-  ['clue', readBlock(clueFieldKeys)],
-  ['pinIcon', readId],
-  ['bearing', textLike(/^\s*-?[\d.]+\s*$/)],
-  ['customRadii', (value) => asList(value).flatMap((radius) => readNumber(radius) ?? [])],
-  ['latlng', readPoint],
-  ['latlngs', readPoints],
-  ['folderId', readId],
-  ['takUid', readText],
-  ['takType', readId],
-  ['photo', (value) => (isPhotoDataUrl(value) ? value : undefined)],
-  ...(
-    [
-      'iconSize',
-      'createdAt',
-      'updatedAt',
-      'startedAt',
-      'endedAt',
-      'fillOpacity',
-      'rings',
-      'spacing',
-      'thickness',
-      'b1',
-      'b2',
-      'outer',
-      'inner',
-      'radius',
-    ] as const
-  ).map((field): [typeof field, Reader] => [field, readNumber]),
-];
+const itemReaders = itemFields
+  .filter(([, { to }]) => !to || to.includes('saved'))
+  .map(([field, { read }]) => [field, ownReaders[field] ?? read] as [typeof field, FieldReader]);
 
 /** Undefined for what has no place on the map. */
 export function readItem(record: unknown): NewMapObject | undefined {
   if (!isRecord(record)) return undefined;
   const fields = itemReaders.flatMap(([field, read]) => {
-    const value = record[field] === null ? null : record[field] === undefined ? undefined : read(record[field]);
-    return value === undefined ? [] : [[field, value]];
+    if (record[field] == null) return record[field] === null ? [[field, null]] : [];
+    const value = read(record[field], true);
+    return value == null ? [] : [[field, value]];
   });
   const item: NewMapObject = { ...Object.fromEntries(fields), type: String(readId(record.type) ?? 'marker') };
   return item.latlng || item.latlngs ? item : undefined;

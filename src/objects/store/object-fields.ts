@@ -1,53 +1,83 @@
-/** The fields of an item that leave the page's memory, in one order, and where each goes. */
-import type { MapObject } from './map-object';
+/** The fields of an item, in the order in which they leave the page's memory: where each goes, and how it comes in. */
+import {
+  blockOf,
+  type FieldReader,
+  readFlag,
+  readFolderId,
+  readId,
+  readLine,
+  readNumber,
+  readPlace,
+  readRadii,
+  textLike,
+  textUpTo,
+} from './field-readers';
+import { assignmentFieldKeys, clueFieldKeys, type MapObject } from './map-object';
 import { hasPhoto } from './photo';
 
 /** The device's storage, other members of the team, and the user's account. */
 export type FieldUse = 'saved' | 'peers' | 'cloud';
 
-const everywhere: FieldUse[] = ['saved', 'peers', 'cloud'];
+type ItemField = {
+  /** Without it the field goes everywhere. */
+  to?: readonly FieldUse[];
+  /** Of records from other devices and plugins. */
+  read?: FieldReader;
+  /**
+   * What a newer copy from another device does to the item: it replaces the field, also by having none, unless this says
+   * that it must have one, or that the field never changes.
+   */
+  merge?: 'if there' | 'never';
+};
 
-const fieldUses: [field: keyof MapObject, uses: FieldUse[]][] = [
-  ['id', everywhere],
-  ['type', everywhere],
-  ['name', everywhere],
-  ['desc', everywhere],
-  ['color', everywhere],
-  ['visible', everywhere],
-  ['sar', everywhere],
-  ['clue', everywhere],
-  ['pinIcon', everywhere],
-  ['iconSize', everywhere],
-  ['createdAt', everywhere],
-  ['updatedAt', everywhere],
-  ['startedAt', ['saved', 'cloud']],
-  ['endedAt', ['saved', 'cloud']],
-  ['fillOpacity', everywhere],
-  ['rings', everywhere],
-  ['spacing', everywhere],
-  ['bearing', everywhere],
-  ['customRadii', everywhere],
-  ['thickness', everywhere],
-  ['b1', everywhere],
-  ['b2', everywhere],
-  ['outer', everywhere],
-  ['inner', everywhere],
-  ['radius', ['saved']],
-  ['latlng', everywhere],
-  ['latlngs', everywhere],
-  ['folderId', everywhere],
-  ['takUid', ['saved', 'peers']],
-  ['takType', ['saved', 'peers']],
-  ['photo', ['saved']],
-];
+const number = { read: readNumber };
+/** CoT types of things on the map, such as `a-f-G-U-C` and `b-m-p-s-m`. */
+const takType = /^(?=a-[a-z]|b-m-p-)[a-z](-[A-Za-z0-9]{1,12}){1,12}$/;
 
-const fieldsFor = (use: FieldUse) => fieldUses.filter(([, uses]) => uses.includes(use)).map(([field]) => field);
-const fields = { saved: fieldsFor('saved'), peers: fieldsFor('peers'), cloud: fieldsFor('cloud') };
+const fields: Partial<Record<keyof MapObject, ItemField>> = {
+  id: { read: readId, merge: 'never' },
+  type: { read: readId, merge: 'never' },
+  name: { read: textUpTo(200) },
+  desc: { read: textUpTo(20_000) },
+  color: { read: textLike(/^#[0-9a-f]{3,8}$/i) },
+  visible: { read: readFlag },
+  sar: { read: blockOf(assignmentFieldKeys) },
+  clue: { read: blockOf(clueFieldKeys) },
+  pinIcon: { read: readId },
+  iconSize: { ...number, merge: 'if there' },
+  createdAt: { ...number, merge: 'if there' },
+  updatedAt: { ...number, merge: 'if there' },
+  startedAt: { ...number, to: ['saved', 'cloud'], merge: 'never' },
+  endedAt: { ...number, to: ['saved', 'cloud'], merge: 'never' },
+  fillOpacity: number,
+  rings: number,
+  spacing: number,
+  bearing: number,
+  customRadii: { read: readRadii },
+  thickness: number,
+  b1: number,
+  b2: number,
+  outer: number,
+  inner: number,
+  radius: { ...number, to: ['saved'], merge: 'if there' },
+  latlng: { read: readPlace, merge: 'if there' },
+  latlngs: { read: readLine, merge: 'if there' },
+  folderId: { read: readFolderId },
+  takUid: { read: (value) => textUpTo(200)(value) || null, to: ['saved', 'peers'], merge: 'if there' },
+  takType: { read: textLike(takType), to: ['saved', 'peers'], merge: 'if there' },
+  photo: { to: ['saved'], merge: 'never' },
+  syncedAt: { ...number, to: [], merge: 'never' },
+};
+
+export const itemFields = Object.entries(fields) as [keyof MapObject, ItemField][];
+
+const fieldsFor = (use: FieldUse) => itemFields.filter(([, { to }]) => !to || to.includes(use)).map(([field]) => field);
+const usedFields = { saved: fieldsFor('saved'), peers: fieldsFor('peers'), cloud: fieldsFor('cloud') };
 
 /** The part of the item for this use. Its lists and blocks are the item's own. */
 export function pickFields(item: MapObject, use: FieldUse): Partial<MapObject> {
   const record: Record<string, unknown> = {};
-  for (const field of fields[use]) if (item[field] !== undefined) record[field] = item[field];
+  for (const field of usedFields[use]) if (item[field] !== undefined) record[field] = item[field];
   if (record.photo !== undefined && !hasPhoto(item)) delete record.photo;
   return record;
 }

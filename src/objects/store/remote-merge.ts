@@ -3,6 +3,7 @@ import { moduleState } from '../../core/module-state';
 import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
 import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
+import { itemFields } from './object-fields';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
@@ -10,39 +11,13 @@ import { deletionOf } from './publishing';
 import { sanitizeMapObject } from './sanitize-object';
 import { itemTombstones } from './tombstones';
 
-/** Taken over as they are: what the newer copy lacks, the item loses. */
-const replacedFields = [
-  'name',
-  'desc',
-  'color',
-  'visible',
-  'sar',
-  'clue',
-  'pinIcon',
-  'bearing',
-  'customRadii',
-  'rings',
-  'spacing',
-  'fillOpacity',
-  'thickness',
-  'b1',
-  'b2',
-  'outer',
-  'inner',
-  'folderId',
-] as const satisfies (keyof MapObject)[];
-
-/** Taken over where the newer copy has them. The kind, the photo and a track's times never change. */
-const keptFields = [
-  'takUid',
-  'takType',
-  'iconSize',
-  'createdAt',
-  'updatedAt',
-  'radius',
-  'latlng',
-  'latlngs',
-] as const satisfies (keyof MapObject)[];
+/** The fields of a newer copy that the item takes. */
+function takenFields(record: MapObject): Partial<MapObject> {
+  const taken = itemFields.filter(
+    ([field, { merge }]) => !merge || (merge === 'if there' && record[field] != null && record[field] !== ''),
+  );
+  return Object.fromEntries(taken.map(([field]) => [field, record[field]]));
+}
 
 const time = (value: unknown): number => Number(value) || 0;
 
@@ -51,9 +26,7 @@ function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): b
   const hasTimes = Boolean(item.updatedAt && record.updatedAt);
   const clock = hasTimes || source === 'mesh' || source === 'account' ? 'updatedAt' : 'syncedAt';
   if (time(record[clock]) <= time(item[clock])) return false;
-  const taken = [...replacedFields, ...keptFields.filter((field) => record[field] != null && record[field] !== '')];
-  const changes = Object.fromEntries(taken.map((field) => [field, record[field]]));
-  Object.assign(item, changes, { syncedAt: clock === 'updatedAt' ? Date.now() : record.syncedAt });
+  Object.assign(item, takenFields(record), { syncedAt: clock === 'updatedAt' ? Date.now() : record.syncedAt });
   return true;
 }
 
