@@ -5,6 +5,7 @@ import { createFolder } from '../../objects/store/folders';
 import { addMapObjects } from '../../objects/store/local-changes';
 import type { NewMapObject } from '../../objects/store/map-object';
 import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
+import { loadMapItems } from '../../objects/store/persistence';
 import { createSearchPeriod, removeSearchPeriod } from '../../objects/store/search-periods';
 import { showPageFrame } from '../../testing/page-frame';
 import { readGeoJson } from './read-geojson';
@@ -85,6 +86,23 @@ test('GeoJSON brings back what the tools make, in its folder, place and shape; a
     if (point) expect(item.latlng?.lng).toBeCloseTo(point.lng, 9);
     expect(item.latlngs?.slice(0, 2)).toEqual(before[index].latlngs?.slice(0, 2));
   }
+});
+
+test('a clue from a GeoJSON file belongs to its assignment, whose id is a new one', async () => {
+  await loadMapItems();
+  await removeObjects([...mapObjects()]); // those of the other tests
+  const assign = (name: string) => add({ type: 'assignment-area', latlng: null, latlngs, name });
+  const [north, south] = ['North', 'South'].map(assign);
+  add({ type: 'clue', name: 'Glove', clue: { assignmentId: String(south.id) } });
+  const file = JSON.parse(buildGeoJson([...mapObjects()].reverse()));
+  expect(Object.keys(file.features[1].properties).at(-1)).toBe('id');
+  await removeObjects([...mapObjects()]);
+
+  for (const _ of [1, 2]) await addReadItems(readGeoJson(file));
+  expect(mapObjects().map(({ name }) => name)).toEqual(['South', 'North', 'Glove']);
+  const [imported, , glove] = mapObjects();
+  expect([north.id, south.id]).not.toContain(imported.id);
+  expect(glove.clue?.assignmentId).toBe(String(imported.id));
 });
 
 test('GPX and KML hold any text, and can be read again', () => {

@@ -3,7 +3,7 @@ import type { Position } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { areaColor, defaultObjectColor, highlightColor } from '../../objects/store/item-colors';
 import type { NewMapObject } from '../../objects/store/map-object';
-import { kindOf } from '../../objects/store/object-kinds';
+import { isAssignmentKind, kindOf } from '../../objects/store/object-kinds';
 import { asList, isRecord, readColor, readItem, readPeriods } from '../checked-records';
 import { parseTimeMs } from './item-shapes';
 import { keepPlaces, type ReadItem, type Reading, toPlace } from './read-items';
@@ -94,7 +94,8 @@ function readFeature(reading: Reading, feature: unknown): ReadItem | undefined {
     endedAt: parseTimeMs(properties.endedAt),
   };
   const item = readItem(record);
-  return item && { ...item, folder: firstText(properties.folder) };
+  const fileId = isAssignmentKind(shape.type) ? firstText(properties.id) : undefined;
+  return item && { ...item, folder: firstText(properties.folder), fileId };
 }
 
 export function readGeoJson(file: unknown): Reading {

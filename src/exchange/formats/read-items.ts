@@ -6,8 +6,8 @@ import { addToFolder, folderIdByName } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { addSearchPeriods } from '../../objects/store/search-periods';
 
-/** Files name their folders. */
-export type ReadItem = NewMapObject & { folder?: string };
+/** Files name their folders. `fileId` is by what clues of the same file name their assignment. */
+export type ReadItem = NewMapObject & { folder?: string; fileId?: string };
 export type Reading = {
   items: ReadItem[];
   periods?: SearchPeriod[];
@@ -26,7 +26,7 @@ export function keepPlaces(reading: Reading, points: (LatLng | undefined)[], lea
   return isEnough ? places : undefined;
 }
 
-function addToNamedFolder({ folder, ...item }: ReadItem) {
+function addToNamedFolder({ folder, fileId: _, ...item }: ReadItem) {
   return addToFolder({ ...item, folderId: folderIdByName(folder ?? '') });
 }
 
@@ -34,5 +34,14 @@ function addToNamedFolder({ folder, ...item }: ReadItem) {
 export async function addReadItems({ items, periods = [] }: Pick<Reading, 'items' | 'periods'>): Promise<void> {
   await loadMapItems(); // otherwise what is stored could not be recognised
   addSearchPeriods(periods);
-  addMapObjects(items, addToNamedFolder);
+  const fileIds = new Set(items.map(({ fileId }) => fileId));
+  const isLinked = ({ clue, fileId }: ReadItem) => !fileId && fileIds.has(String(clue?.assignmentId));
+  const others = items.filter((item) => !isLinked(item));
+  const added = addMapObjects(others, addToNamedFolder);
+  const ids = new Map(others.map(({ fileId }, index) => [fileId, String(added[index].id)]));
+  const link = ({ clue, ...item }: ReadItem) => ({
+    ...item,
+    clue: { ...clue, assignmentId: ids.get(String(clue?.assignmentId)) },
+  });
+  addMapObjects(items.filter(isLinked).map(link), addToNamedFolder);
 }

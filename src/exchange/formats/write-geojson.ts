@@ -2,6 +2,7 @@
 import type { Feature, Geometry } from 'geojson';
 import { rangeRingRadii } from '../../objects/ring-geometry';
 import type { MapObject } from '../../objects/store/map-object';
+import { isAssignmentKind } from '../../objects/store/object-kinds';
 import { opPeriods } from '../../objects/store/object-store';
 import { hasPhoto } from '../../objects/store/photo';
 import {
@@ -88,6 +89,7 @@ export function objectToGeoJsonFeature(item: MapObject): Feature | null {
     pinIcon,
     iconSize,
     photo: hasPhoto(item) ? item.photo : null,
+    id: isAssignmentKind(type) ? item.id : null, // clues name it
   };
   const known = Object.entries(properties).filter(([, value]) => value != null);
   return { type: 'Feature', properties: Object.fromEntries(known), geometry: drawing.geometry };
