@@ -11,12 +11,13 @@ import { settingsTable, type TableSetting } from './settings-table';
 
 function changeSetting(name: TableSetting, value: unknown): unknown {
   const choice = choiceOf(name, value);
+  const before = settings[name];
   Object.assign(settings, { [name]: choice });
   void saveSettings();
   const { control, show, changed } = settingsTable[name];
   if (control) showChoice(control, choice);
   show?.();
-  return changed?.();
+  return changed?.(before);
 }
 
 type SetterName<Name extends TableSetting> = `set${Capitalize<Name>}`;

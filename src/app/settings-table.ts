@@ -6,6 +6,7 @@ import { translateText } from '../core/i18n/translation';
 import { isOnline } from '../core/network';
 import type { SettingWithChoices } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
+import { scheduleSettingsSave } from '../core/settings/settings-storage';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
 import { applyStyleTweaks, refreshLayersPanel } from '../map/map-hooks';
 import { changeBaseLayer } from '../map/picker/basemap-switch';
@@ -30,7 +31,7 @@ type SettingRow = {
   /** Makes the page as the setting says, at start-up and after each change. */
   show?: () => void;
   /** What else a change by the user brings. */
-  changed?: () => unknown;
+  changed?: (before: unknown) => unknown;
 };
 
 const rows = {
@@ -70,7 +71,11 @@ function redrawDistances(): void {
   if (isOnline()) loadedAction('refreshWeather')(); // the wind and the temperature have their units from it
 }
 
-function redrawElevations(): void {
+function redrawElevations(before: unknown): void {
+  if (before !== settings.elevUnit) {
+    settings.contourInterval = 'auto'; // the chosen one was a number of the other unit
+    scheduleSettingsSave();
+  }
   renderCenterReadout();
   refreshLayersPanel(); // the legend tells elevations
   try {

@@ -86,6 +86,14 @@ test('the coordinate format and the night mode go round their choices', () => {
   expect(settings.nightMode).toBe('off');
 });
 
+test('another unit of elevations takes the contours back to their own distances, the same one leaves them', () => {
+  Object.assign(settings, { elevUnit: 'ft', contourInterval: 200 });
+  actions.setElevUnit('ft');
+  expect(settings.contourInterval).toBe(200);
+  actions.setElevUnit('m');
+  expect(settings.contourInterval).toBe('auto');
+});
+
 test('the select’s "off" switches off', () => {
   actions.setGloveMode('on');
   actions.setGloveMode('off');
