@@ -43,7 +43,7 @@ const rows = {
   northRef: { control: 'northRefSelect', changed: refreshGpsOverlays },
 
   theme: { control: 'themeSelect', show: applyTheme },
-  nightMode: { control: 'nightModeSelect', show: showNightMode },
+  nightMode: { control: 'nightModeSelect', show: showNightMode, changed: recolorSlopes },
   desktopDensity: { control: 'desktopDensitySelect', show: showDensity, changed: tellResize },
   gloveMode: { control: 'gloveModeSelect', show: showGloveMode },
   colorblind: { control: 'colorblindSelect', changed: recolorSlopes },

@@ -72,7 +72,13 @@ export type DialogOptions = {
   /** An address in the message that can be pressed. */
   link?: string;
 };
-export type PromptOptions = DialogOptions & { defaultValue?: string; placeholder?: string; inputType?: string };
+export type PromptOptions = DialogOptions & {
+  defaultValue?: string;
+  placeholder?: string;
+  inputType?: string;
+  /** How many of the text are seen at once; one unless given. */
+  lines?: number;
+};
 type DialogKind = 'confirm' | 'prompt' | 'alert';
 type ModalDialogOptions = PromptOptions & { kind?: DialogKind; message?: string };
 
@@ -85,7 +91,7 @@ export function showModalDialog(options: ModalDialogOptions): Promise<string | b
   const isPrompt = kind === 'prompt';
   const cancelled = isPrompt ? null : false;
   return openDialogBox<string | boolean | null>('qDlgBackdrop', cancelled, (close, box) => {
-    const confirm = () => close(isPrompt ? (box.querySelector('input')?.value ?? '') : true);
+    const confirm = () => close(isPrompt ? (box.querySelector<HTMLInputElement>('#qDlgInput')?.value ?? '') : true);
     return html`
       ${title ? titleRow(title) : nothing}
       <p class="q-dlg-msg">${link ? withLink(message, link) : message}</p>
@@ -103,16 +109,35 @@ function withLink(message = '', link: string) {
   return html`${before}<a class="q-dlg-link" href=${link} target="_blank" rel="noopener noreferrer">${link}</a>${after}`;
 }
 
-const promptInput = ({ message, title, inputType = 'text', placeholder = '', defaultValue = '' }: ModalDialogOptions) =>
-  html`<input
+function promptInput({
+  message,
+  title,
+  inputType = 'text',
+  placeholder = '',
+  defaultValue = '',
+  lines = 1,
+}: ModalDialogOptions) {
+  const name = message || title || '';
+  if (lines > 1) {
+    return html`<textarea
+      id="qDlgInput"
+      class="q-dlg-input ui-field"
+      rows=${lines}
+      aria-label=${name}
+      autocomplete="off"
+      .value=${defaultValue}
+    ></textarea>`;
+  }
+  return html`<input
     id="qDlgInput"
     class="q-dlg-input ui-field"
     type=${inputType}
     placeholder=${placeholder}
-    aria-label=${message || title || ''}
+    aria-label=${name}
     autocomplete="off"
     .value=${defaultValue}
   />`;
+}
 
 export const qConfirm = (message: string, options?: DialogOptions): Promise<boolean> =>
   showModalDialog({ ...options, kind: 'confirm', message });

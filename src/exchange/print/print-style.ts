@@ -4,6 +4,7 @@ import type { LayerSpecification, SourceSpecification, StyleSpecification } from
 import { nightShade } from '../../map/overlays/night-shade';
 import { stripTerrainFromStyle } from '../../map/styles/resolve-style';
 import { findObject } from '../../objects/store/object-store';
+import { paperSlopes } from '../../terrain/shading/slope-tiles';
 import { isWebTemplate, printTileAddress } from './print-tiles';
 import { isDrawnAsSymbol } from './sheet-items';
 
@@ -39,7 +40,8 @@ function preparePrintSource(id: string, source: SourceSpecification, dpi: number
   if (source.type === 'geojson') return id === 'markers3d' ? withoutSymbols(source) : source;
   if (source.type !== 'raster') return source;
   const sized = { ...source, tileSize: (256 * usualDpi) / dpi };
-  if (!source.tiles?.length || !source.tiles.every(isWebTemplate)) return sized;
+  if (!source.tiles?.length) return sized;
+  if (!source.tiles.every(isWebTemplate)) return { ...sized, tiles: source.tiles.map(paperSlopes) };
   const { scheme, ...rest } = sized;
   return { ...rest, tiles: [printTileAddress({ templates: source.tiles, isTms: scheme === 'tms' })] };
 }

@@ -42,6 +42,8 @@ export type TileLayerOptions = {
   _styleLayers?: LayerSpecification[];
   _isSlopeCompute?: boolean;
   computeMode?: string;
+  /** Drawn above the shade that keeps the map dark in red light. */
+  _isGlowing?: boolean;
 };
 
 export type GeoJsonOverlayOptions = {

@@ -12,9 +12,11 @@ export const nightShade = 'night-shade';
 const readableLand = 0.3;
 const darkMap = 0.2;
 
+export const isRedLight = (): boolean => document.documentElement.dataset.nightmode === 'red';
+
 /** To be called after a style load, before its first frame, and when the night mode changes. */
 export function applyNightShade(map: MapView | null): void {
-  const isRed = document.documentElement.dataset.nightmode === 'red';
+  const isRed = isRedLight();
   try {
     if (!map || isRed === Boolean(map.getLayer(nightShade))) return;
     if (isRed) addStyleLayer(map, { id: nightShade, type: 'background', paint: shadeFor(map) }, lowestDrawing(map));

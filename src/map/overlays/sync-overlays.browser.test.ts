@@ -61,6 +61,15 @@ test('new features and a new opacity change what is drawn, and a new basemap kee
   expect([await source()?.getData(), opacity()]).toEqual([place, 0.2]);
 });
 
+test('new addresses of the tiles keep the source, and with it what is shown until they have come', () => {
+  const sea = addOverlay('sea', tiles());
+  const source = map.getSource('gl-ov-sea');
+  sea._url = 'test-tiles://later/{z}/{x}/{y}';
+  syncOverlays();
+  expect(map.getSource('gl-ov-sea')).toBe(source);
+  expect(source?.serialize().tiles).toEqual(['test-tiles://later/{z}/{x}/{y}']);
+});
+
 test('an overlay that can’t be drawn leaves the others', () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const addSource = vi.spyOn(RendererMap.prototype, 'addSource').mockImplementationOnce(() => {

@@ -1,5 +1,5 @@
 /** Draws the overlays that are on the map, above the basemap and below the map items. */
-import type { GeoJSONSource } from 'maplibre-gl';
+import type { GeoJSONSource, RasterTileSource, SourceSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-layers';
@@ -43,8 +43,14 @@ function renderOverlayLayers(map: MapView): void {
     runForOverlay(key, () => drawOverlay(map, drawing, layer.getOpacity(), before.get(key)));
     if ('_isGeoJsonOverlay' in layer) layer._applyOpacity = syncOverlays;
   }
-  const lowestTopLayer = map.getLayersOrder().find((id) => id === nightShade || topLayerOrder.includes(id));
-  placeLayers(map, [...drawings.values()].flatMap(layerIds), lowestTopLayer);
+  const idsOf = (isGlowing: boolean): string[] =>
+    overlays.flatMap(([key, { options }]) => {
+      const drawing = drawings.get(key);
+      return drawing && ('_isGlowing' in options && options._isGlowing === true) === isGlowing ? layerIds(drawing) : [];
+    });
+  const lowestOf = (above: readonly string[]) => map.getLayersOrder().find((id) => above.includes(id));
+  placeLayers(map, idsOf(true), lowestOf(topLayerOrder));
+  placeLayers(map, idsOf(false), lowestOf([nightShade, ...topLayerOrder]));
   _syncRasterFadeDurations();
 }
 
@@ -60,21 +66,28 @@ function runForOverlay(key: string, run: () => void): void {
   }
 }
 
-/** All but the features: when it differs, the overlay is drawn anew, else what is there is kept. */
+/** All but the features and the addresses: when it differs, the overlay is drawn anew, else what is there is kept. */
 const outline = (drawing?: OverlayDrawing): string | undefined =>
-  JSON.stringify(drawing, (name, value) => (name === 'data' ? undefined : value));
+  JSON.stringify(drawing, (name, value) => (name === 'data' || name === 'tiles' ? undefined : value));
 
 function drawOverlay(map: MapView, drawing: OverlayDrawing, opacity: number, previous?: OverlayDrawing): void {
   const { sourceId, source, layers } = drawing;
-  const present = map.getSource<GeoJSONSource>(sourceId);
-  if (!present) map.addSource(sourceId, source);
-  else if (source.type === 'geojson' && source.data !== (previous?.source as typeof source)?.data) {
-    present.setData(source.data);
-  }
+  if (!map.getSource(sourceId)) map.addSource(sourceId, source);
+  else if (previous) updateSource(map, sourceId, source, previous.source);
   for (const layer of layers) {
     const { id, type, paint } = layer;
     if (map.getLayer(id)) setLayerOpacityByType(id, type, opacity, paint);
     else addStyleLayer(map, { ...layer, paint: { ...paint, ...opacityPaint(type, opacity, paint) } } as typeof layer);
+  }
+}
+
+/** What is shown stays until the new data or tiles are there. */
+function updateSource(map: MapView, id: string, source: SourceSpecification, previous: SourceSpecification): void {
+  if (source.type === 'geojson' && source.data !== (previous as typeof source).data) {
+    map.getSource<GeoJSONSource>(id)?.setData(source.data);
+  }
+  if (source.type === 'raster' && source.tiles && String(source.tiles) !== String((previous as typeof source).tiles)) {
+    map.getSource<RasterTileSource>(id)?.setTiles(source.tiles);
   }
 }
 

@@ -44,7 +44,7 @@ export function drawProfileChart(
   const shade = context.createLinearGradient(0, margin.top, 0, bottom);
   shade.addColorStop(0, `color-mix(in srgb, ${color} 50%, transparent)`);
   shade.addColorStop(1, `color-mix(in srgb, ${color} 5%, transparent)`);
-  tracePath(context, [x(0), bottom], ...line, [x(total), bottom]);
+  tracePath(context, [line[0][0], bottom], ...line, [line[line.length - 1][0], bottom]);
   context.fillStyle = shade;
   context.fill();
   Object.assign(context, { strokeStyle: color, lineWidth: 2, lineJoin: 'round' });
@@ -61,8 +61,9 @@ export function drawProfileChart(
   }
 
   if (pointer === null) return null;
-  const part = Math.min(1, Math.max(0, (pointer - left) / plot.width));
-  const marked = Math.round(part * (distances.length - 1));
+  const [start] = line[0];
+  const part = (pointer - start) / (line[line.length - 1][0] - start);
+  const marked = Math.round(Math.min(1, Math.max(0, part)) * (distances.length - 1));
   const [at, level] = line[marked];
   Object.assign(context, { strokeStyle: look.color, lineWidth: 1, fillStyle: look.getPropertyValue('--profile-mark') });
   context.setLineDash([4, 3]);

@@ -11,7 +11,8 @@ import { loadedAction } from '../../ui/page-actions';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { fillElevationGaps, lookupElevations } from '../elevation/elevation-lookup';
 import { drawProfileChart } from './profile-chart';
-import { leaveOutLostPoints, makeProfile, type Profile, resampleLine } from './profile-path';
+import { leaveOutLostPoints, makeProfile, missingShare, type Profile, resampleLine } from './profile-path';
+import { missingNote } from './profile-texts';
 import './profile.css';
 
 const sampleCount = 100;
@@ -52,9 +53,16 @@ export async function showMeasureProfile(line: LatLng[]): Promise<void> {
     );
     return;
   }
-  const profile = makeProfile(fillElevationGaps(elevations), total);
-  showStats(statsLine(profile));
+  const profile = makeProfile(joinGaps(elevations), total);
+  showStats(html`${missingNote(missingShare(elevations))} ${statsLine(profile)}`);
   showProfile(profile);
+}
+
+/** Unknown ends stay unknown: they are no level ground. */
+function joinGaps(elevations: readonly (number | null)[]): (number | null)[] {
+  const isKnown = (elevation: number | null): boolean => elevation !== null;
+  const [first, last] = [elevations.findIndex(isKnown), elevations.findLastIndex(isKnown)];
+  return fillElevationGaps(elevations).map((elevation, index) => (index < first || index > last ? null : elevation));
 }
 
 /** The measured line goes with it. */

@@ -41,6 +41,10 @@ export type Profile = {
   loss: number;
 };
 
+/** How much of the line has no elevation, from 0 to 1. */
+export const missingShare = (samples: readonly (number | null)[]): number =>
+  samples.filter((sample) => sample === null).length / samples.length;
+
 /** From the elevations of evenly spaced points. Unknown ones are left out. */
 export function makeProfile(samples: readonly (number | null)[], total: number): Profile {
   const known = [...samples.keys()].filter((index) => samples[index] !== null);

@@ -10,8 +10,15 @@ import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup'
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { lookupElevations } from '../elevation/elevation-lookup';
-import { estimateHikingHours, leaveOutLostPoints, makeProfile, type Profile, resampleLine } from './profile-path';
-import { formatDistanceBoth, formatDuration, formatHours, formatTrackTime } from './profile-texts';
+import {
+  estimateHikingHours,
+  leaveOutLostPoints,
+  makeProfile,
+  missingShare,
+  type Profile,
+  resampleLine,
+} from './profile-path';
+import { formatDistanceBoth, formatDuration, formatHours, formatTrackTime, missingNote } from './profile-texts';
 import './profile.css';
 
 const sampleCount = 97;
@@ -45,7 +52,11 @@ export async function showLineProfileSheet(line: LatLng[], name: string, times: 
   if (signal.aborted) return;
   const profile = makeProfile(elevations, total);
   if (profile.elevations.length >= 2) {
-    show(html`${profileSvgChart(profile)} ${profileStatsRow(profile)} ${profileTimesRow(times)}`);
+    const missing = missingShare(elevations);
+    show(html`
+      ${profileSvgChart(profile)} ${missingNote(missing)} ${profileStatsRow(profile, missing === 0)}
+      ${profileTimesRow(times)}
+    `);
   } else if (isOnline()) {
     show(message(translateText('No elevation data covers this area.')));
   } else {
@@ -89,14 +100,15 @@ function profileSvgChart({ distances, elevations, total, min, max }: Profile) {
   `;
 }
 
-function profileStatsRow({ total, gain, loss, min, max }: Profile) {
+function profileStatsRow({ total, gain, loss, min, max }: Profile, isWhole: boolean) {
+  const time = isWhole ? formatHours(estimateHikingHours(total, gain, loss)) : '—';
   const cells = [
     { label: 'Distance', value: formatDistanceBoth(total) },
     { label: 'Gain', value: `↑ ${formatElevationBoth(gain)}`, kind: 'profile-gain' },
     { label: 'Loss', value: `↓ ${formatElevationBoth(loss)}`, kind: 'profile-loss' },
     { label: 'Min', value: formatElevationBoth(min) },
     { label: 'Max', value: formatElevationBoth(max) },
-    { label: 'Est. time', value: formatHours(estimateHikingHours(total, gain, loss)) },
+    { label: 'Est. time', value: time },
   ];
   return html`<dl class="profile-facts">${cells.map(fact)}</dl>`;
 }

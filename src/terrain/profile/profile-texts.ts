@@ -1,7 +1,9 @@
 /** Times and distances as profiles show them. */
 import { feetPerMetre } from '../../core/geo/elevations';
 import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
+import { html, nothing } from '../../ui/markup';
 
 const milesPerMetre = 0.000621371;
 
@@ -37,4 +39,12 @@ export function formatDistanceBoth(metres: number): string {
   const imperial = miles >= 0.1 ? `${miles.toFixed(2)} mi` : `${whole(metres * feetPerMetre)} ft`;
   const metric = metres >= 1000 ? `${(metres / 1000).toFixed(2)} km` : `${whole(metres)} m`;
   return settings.distUnit === 'metric' ? `${metric} / ${imperial}` : `${imperial} / ${metric}`;
+}
+
+/** Says that the numbers below don't count all of the line; `missing` is the share that they leave out. */
+export function missingNote(missing: number) {
+  if (missing === 0) return nothing;
+  const percent = Math.min(99, Math.max(1, Math.round(missing * 100)));
+  const text = translateText('No elevation for {percent}% of the line: it can climb more than this.', { percent });
+  return html`<p class="profile-missing">${text}</p>`;
 }

@@ -71,7 +71,20 @@ test('where the ground is unknown in the middle, both profiles go straight over 
   await showElevationProfile({ points: line, name: 'Gap' });
   expect(textOf('profileSheet')).toMatch(/Gain↑ 7\d m/);
   await showMeasureProfile(line);
-  expect(textOf('profileStats')).toMatch(/^Dist: 11.12 km Min: 1000 m Max: 10\d\d m ▲ (7\d|8\d) m ▼ (7\d|8\d) m$/);
+  expect(textOf('profileStats')).toMatch(/Dist: 11.12 km Min: 1000 m Max: 10\d\d m ▲ (7\d|8\d) m ▼ (7\d|8\d) m$/);
+});
+
+test('a line whose end is unknown says that it can climb more, tells no time, and shows no level ground there', async () => {
+  answerWith((lat) => (lat > 46.05 ? null : 1000 + 4000 * (lat - 46)));
+  await showElevationProfile({ points: line, name: 'Half' });
+  expect(textOf('profileSheet')).toMatch(/No elevation for 49% of the line.*Gain↑ 200 m.*Est. time—/);
+  const area = document.querySelector('.profile-area')?.getAttribute('d');
+  expect(Number(area?.match(/L([\d.]+),148 Z$/)?.[1])).toBeCloseTo(260, -1); // of 520
+  await showMeasureProfile(line);
+  expect(textOf('profileStats')).toMatch(/^No elevation for 50% of the line.*Dist: 11.12 km/);
+  const canvas = document.getElementById('profileCanvas') as HTMLCanvasElement;
+  canvas.dispatchEvent(new PointerEvent('pointermove', { clientX: canvas.getBoundingClientRect().right - 2 }));
+  expect(textOf('profileHover')).toMatch(/^Dist: 5\.\d\d km \| Elev: 1\d\d\d m$/);
 });
 
 test.each([

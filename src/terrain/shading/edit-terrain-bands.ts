@@ -20,7 +20,8 @@ async function askForBands(): Promise<TerrainBandSpec | null> {
     {
       title: translateText('{v} bands', { v: capitalizeFirst(variable) }),
       okLabel: translateText('Apply'),
-      defaultValue: writeBands(current),
+      defaultValue: writeBands(current).replaceAll('; ', ';\n'),
+      lines: 5,
     },
   );
   if (text === null) return null;

@@ -3,9 +3,11 @@ import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-colors';
+import { isRedLight } from '../../map/overlays/night-shade';
 import { draw, html, nothing, type TemplateResult } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
-import { aspectSectors, colorOf, hexColor, slopeBands, sunShadeColors } from './shading-colors';
+import { aspectSectors, glowSeen, hexColor, type Palette, slopeBands, sunShadeColors } from './shading-colors';
+import { slopeCoverageNote } from './slope-coverage';
 import { sunShadeTimeLabel } from './sun-time';
 import { currentTerrainBands } from './terrain-bands';
 import { terrainBandLabel } from './terrain-bands-text';
@@ -15,14 +17,19 @@ type Row = readonly [label: string, color: string];
 
 const editTerrainBands = pageAction('editTerrainBands');
 
+const legendRow = ([label, color]: Row) => html`
+  <li>
+    <span class="map-legend-color"><span class="map-legend-swatch" style="background:${color}"></span></span>
+    ${label}
+  </li>
+`;
+
 /** Labels are the same in every language. */
 const legendSection = (title: string, rows: readonly Row[], more: TemplateResult | typeof nothing = nothing) => html`
   <section translate="no">
     <h3 class="map-legend-title">${title}</h3>
     <ul>
-      ${rows.map(
-        ([label, color]) => html`<li><span class="map-legend-swatch" style="background:${color}"></span>${label}</li>`,
-      )}
+      ${rows.map(legendRow)}
     </ul>
     ${more}
   </section>
@@ -46,12 +53,25 @@ function sunSection(): TemplateResult {
   ]);
 }
 
-const classRows = (classes: typeof aspectSectors): Row[] =>
-  classes.map((one) => [one.label, hexColor(colorOf(one, settings.colorblind === true))]);
+const dayPalette = (): Palette => (settings.colorblind ? 'colorblind' : 'color');
+
+function slopeSection(): TemplateResult {
+  const rows = slopeBands.map(
+    (band): Row => [band.label, isRedLight() ? glowSeen(band.redLight) : hexColor(band[dayPalette()])],
+  );
+  const note = slopeCoverageNote();
+  return legendSection('Slope angle', rows, note ? html`<p class="map-legend-note">${note}</p>` : nothing);
+}
+
+const aspectSection = (): TemplateResult =>
+  legendSection(
+    'Aspect',
+    aspectSectors.map((sector): Row => [sector.label, hexColor(sector[dayPalette()])]),
+  );
 
 const sections = new Map<string, () => TemplateResult>([
-  ['slopeAngle', () => legendSection('Slope angle', classRows(slopeBands))],
-  ['slopeAspect', () => legendSection('Aspect', classRows(aspectSectors))],
+  ['slopeAngle', slopeSection],
+  ['slopeAspect', aspectSection],
   ['sunShade', sunSection],
   ['terrainBands', bandsSection],
   ['avalanche', () => legendSection('Avalanche danger', avalancheLevels)],

@@ -2,16 +2,16 @@
 import { decodeElevationTile } from '../elevation/heights';
 import { type Ground, type Shading, shadePixels, shadingTileSize } from './shade-pixels';
 
-/** A PNG. Null when the bytes are no elevation tile. */
-export async function shadePicture(
-  picture: ArrayBuffer,
-  ground: Ground,
-  shading: Shading,
-): Promise<ArrayBuffer | null> {
+/** `hasGaps` says that the height of some of the ground is unknown. */
+export type ShadedTile = { png: ArrayBuffer; hasGaps: boolean };
+
+/** Null when the bytes are no elevation tile. */
+export async function shadePicture(picture: ArrayBuffer, ground: Ground, shading: Shading): Promise<ShadedTile | null> {
   const heights = await decodeElevationTile(picture).catch(() => null);
   if (!heights) return null;
   const canvas = new OffscreenCanvas(shadingTileSize, shadingTileSize);
   const pixels = new ImageData(shadePixels(heights, ground, shading), shadingTileSize);
   canvas.getContext('2d')?.putImageData(pixels, 0, 0);
-  return (await canvas.convertToBlob()).arrayBuffer();
+  const png = await (await canvas.convertToBlob()).arrayBuffer();
+  return { png, hasGaps: heights.data.some(Number.isNaN) };
 }

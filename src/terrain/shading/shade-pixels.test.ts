@@ -18,8 +18,8 @@ const shade = (tile: ReturnType<typeof makeTile>, shading: Shading, ground = equ
   return (row: number, column: number) => [...pixels.subarray((row * size + column) * 4).subarray(0, 4)];
 };
 const clear = [0, 0, 0, 0];
-const angle: Shading = { kind: 'angle', isColorblind: false };
-const aspect: Shading = { kind: 'aspect', isColorblind: false };
+const angle: Shading = { kind: 'angle', palette: 'color' };
+const aspect: Shading = { kind: 'aspect', palette: 'color' };
 
 test.each([
   [0, clear],
@@ -33,6 +33,16 @@ test.each([
 ])('ground of %s° is coloured by its steepness, up to the edge of the tile', (degrees, color) => {
   const pixelAt = shade(makePlane(degrees, 0.6, -0.8), angle);
   expect([pixelAt(100, 100), pixelAt(0, 0), pixelAt(255, 100)]).toEqual([color, color, color]);
+});
+
+test.each([0, 0.3])('in red light steeper ground is always brighter, on a map of brightness %s', (map) => {
+  const brightness = [20, 28, 32, 40, 48, 55, 62].map((degrees) => {
+    const [red, green, blue, alpha] = shade(makePlane(degrees, 1, 0), { kind: 'angle', palette: 'redLight' })(9, 9);
+    expect([green, blue]).toEqual([red, red]);
+    return map + (red / 255 - map) * (alpha / 255);
+  });
+  const steps = brightness.slice(1).map((value, index) => value - brightness[index]);
+  expect(Math.min(...steps)).toBeGreaterThan(0.05);
 });
 
 test.each([

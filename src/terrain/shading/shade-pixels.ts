@@ -2,10 +2,19 @@
 import type { SunPosition } from '../../core/geo/sun';
 import type { TerrainBandSpec } from '../../core/settings/settings';
 import type { HeightsTile } from '../elevation/heights';
-import { aspectSectors, bandAlpha, type Color, colorOf, slopeBands, sunShadeColors } from './shading-colors';
+import {
+  aspectSectors,
+  bandAlpha,
+  type Color,
+  type Palette,
+  type SlopePalette,
+  slopeBands,
+  sunShadeColors,
+} from './shading-colors';
 
 export type Shading =
-  | { kind: 'angle' | 'aspect'; isColorblind: boolean }
+  | { kind: 'angle'; palette: SlopePalette }
+  | { kind: 'aspect'; palette: Palette }
   | { kind: 'sun'; sun: SunPosition }
   | { kind: 'bands'; bands: TerrainBandSpec };
 
@@ -55,9 +64,7 @@ function painterOf(tile: HeightsTile, metres: number, shading: Shading): PixelAt
   const slopes = measureSlopes(tile, metres);
   if (shading.kind === 'sun') return paintSun(tile, metres, slopes, shading.sun);
   if (shading.kind === 'bands') return paintBands(tile, slopes, shading.bands);
-  return shading.kind === 'aspect'
-    ? paintAspect(slopes, shading.isColorblind)
-    : paintSlope(slopes, shading.isColorblind);
+  return shading.kind === 'aspect' ? paintAspect(slopes, shading.palette) : paintSlope(slopes, shading.palette);
 }
 
 type Slopes = ReturnType<typeof measureSlopes>;
@@ -91,10 +98,8 @@ function measureSlopes({ size, data }: HeightsTile, metres: number) {
   };
 }
 
-function paintSlope(slopes: Slopes, isColorblind: boolean): PixelAt {
-  const steepestFirst = slopeBands
-    .map((band) => ({ from: band.from, pixel: pixelOf(colorOf(band, isColorblind)) }))
-    .reverse();
+function paintSlope(slopes: Slopes, palette: SlopePalette): PixelAt {
+  const steepestFirst = slopeBands.map((band) => ({ from: band.from, pixel: pixelOf(band[palette]) })).reverse();
   return (row, column) => {
     const angle = slopes.angle(row, column);
     for (const { from, pixel } of steepestFirst) if (angle >= from) return pixel;
@@ -102,8 +107,8 @@ function paintSlope(slopes: Slopes, isColorblind: boolean): PixelAt {
   };
 }
 
-function paintAspect(slopes: Slopes, isColorblind: boolean): PixelAt {
-  const pixels = aspectSectors.map((sector) => pixelOf(colorOf(sector, isColorblind)));
+function paintAspect(slopes: Slopes, palette: Palette): PixelAt {
+  const pixels = aspectSectors.map((sector) => pixelOf(sector[palette]));
   return (row, column) =>
     slopes.angle(row, column) >= lowestAspectSlope ? pixels[Math.round(slopes.aspect(row, column) / 45) % 8] : 0;
 }

@@ -2,7 +2,7 @@
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { type RunningWorker, runWorker } from '../../core/running-worker';
-import { shadePicture } from './shade-picture';
+import { type ShadedTile, shadePicture } from './shade-picture';
 import type { SlopeWorker } from './slope-worker';
 
 const state = moduleState(() => ({
@@ -22,7 +22,7 @@ function getSlopeWorker(): RunningWorker<SlopeWorker> {
 }
 
 /** Where the worker can't, the page does it. */
-async function shadeAnywhere(...work: Parameters<typeof shadePicture>): Promise<ArrayBuffer | null> {
+async function shadeAnywhere(...work: Parameters<typeof shadePicture>): Promise<ShadedTile | null> {
   try {
     const { remote, answer } = getSlopeWorker();
     return await answer(remote.shade(...work));
@@ -32,7 +32,7 @@ async function shadeAnywhere(...work: Parameters<typeof shadePicture>): Promise<
   }
 }
 
-export function shadeTile(signal: AbortSignal, ...work: Parameters<typeof shadePicture>): Promise<ArrayBuffer | null> {
+export function shadeTile(signal: AbortSignal, ...work: Parameters<typeof shadePicture>): Promise<ShadedTile | null> {
   const [next, other] = state.queues;
   const result = next.then(() => {
     signal.throwIfAborted();

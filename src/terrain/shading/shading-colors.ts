@@ -4,18 +4,26 @@
 export type Color = readonly [red: number, green: number, blue: number, alpha: number];
 
 type Class = { label: string; color: Color; colorblind: Color };
+export type Palette = 'color' | 'colorblind';
+export type SlopePalette = Palette | 'redLight';
 
-export const colorOf = ({ color, colorblind }: Class, isColorblind: boolean): Color =>
-  isColorblind ? colorblind : color;
+/** Red light shows the brightness alone, so steeper ground is always brighter there, whatever it lies on. */
+const glow = (step: number): Color => [255, 255, 255, 25 + 25 * step];
+
+/** How bright the map is where this lies on it, as a grey. */
+export const glowSeen = ([, , , alpha]: Color): string => {
+  const grey = Math.round(87 + alpha * 0.96);
+  return hexColor([grey, grey, grey, 255]);
+};
 
 /** Each from its angle in degrees up to the next one's. Flatter ground stays clear. */
-export const slopeBands: readonly (Class & { from: number })[] = [
-  { from: 27, label: '27–29°', color: [255, 255, 0, 110], colorblind: [240, 228, 66, 120] },
-  { from: 30, label: '30–34°', color: [255, 165, 0, 140], colorblind: [230, 159, 0, 150] },
-  { from: 35, label: '35–45°', color: [255, 40, 40, 160], colorblind: [213, 94, 0, 165] },
-  { from: 46, label: '46–50°', color: [200, 0, 200, 160], colorblind: [204, 121, 167, 160] },
-  { from: 51, label: '51–59°', color: [90, 130, 255, 160], colorblind: [0, 114, 178, 160] },
-  { from: 60, label: '60°+', color: [150, 150, 150, 170], colorblind: [153, 153, 153, 170] },
+export const slopeBands: readonly (Class & { from: number; redLight: Color })[] = [
+  { from: 27, label: '27–29°', color: [255, 255, 0, 110], colorblind: [240, 228, 66, 120], redLight: glow(1) },
+  { from: 30, label: '30–34°', color: [255, 165, 0, 140], colorblind: [230, 159, 0, 150], redLight: glow(2) },
+  { from: 35, label: '35–45°', color: [255, 40, 40, 160], colorblind: [213, 94, 0, 165], redLight: glow(3) },
+  { from: 46, label: '46–50°', color: [200, 0, 200, 160], colorblind: [204, 121, 167, 160], redLight: glow(4) },
+  { from: 51, label: '51–59°', color: [90, 130, 255, 160], colorblind: [0, 114, 178, 160], redLight: glow(5) },
+  { from: 60, label: '60°+', color: [150, 150, 150, 170], colorblind: [153, 153, 153, 170], redLight: glow(6) },
 ];
 
 /** Clockwise from north, each in the middle of an eighth of the compass. */

@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { archiveStore } from '../../archives/offline-stores';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
+import { currentMap } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { applyNightShade } from '../../map/overlays/night-shade';
+import { retryFailedTiles } from '../../map/renderer/failed-tiles';
 import { answerRequests, drawElevationTile, elevationTileOf, saveElevation } from '../../testing/elevation';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
@@ -18,7 +21,7 @@ import {
   toggleTerrainBands,
 } from './feature';
 import { recolorSlopes } from './slope-layers';
-import { computeSlopeTile, terrainBandsMode } from './slope-tiles';
+import { answerSlopeTile, computeSlopeTile, terrainBandsMode } from './slope-tiles';
 
 const area = { minLat: 46.4, minLon: 7.9, maxLat: 46.6, maxLon: 8.1 };
 const tile = { z: 12, x: 2139, y: 1448 };
@@ -141,6 +144,11 @@ test('the time bar moves the sun from the last time that was chosen', async () =
   await eventually(() => expect(settings.sunShadeTime).toBe(Date.UTC(2026, 2, 20, 10)));
   press('Now');
   await eventually(() => expect(settings.sunShadeTime).toBeNull());
+  const shown = legend();
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+  await toggleSlopeAngle(true); // draws the legend anew
+  expect(legend()).toContain(shown.match(/Sun & shade · [^\n]*[AP]M/)?.[0]);
+  await toggleSlopeAngle(false);
   await toggleSunShade(false);
   expect([timeBar(), document.getElementById('mapLegend')?.hidden]).toEqual([null, true]);
 });
@@ -155,4 +163,46 @@ test('the legend explains what is on the map, in the palette of the settings', a
   settings.colorblind = true;
   recolorSlopes();
   expect(steep()).toBe('rgb(213, 94, 0)');
+});
+
+test('red light turns the slopes into brightness, in the legend too, above the shade on the map', async () => {
+  serveSlope(32);
+  await toggleSlopeAngle(true);
+  const colors = () =>
+    [...document.querySelectorAll<HTMLElement>('.map-legend-swatch')].map(({ style }) =>
+      Number(style.background.match(/\d+/)?.[0]),
+    );
+  const { nightmode } = document.documentElement.dataset;
+  document.documentElement.dataset.nightmode = 'red';
+  applyNightShade(currentMap());
+  recolorSlopes();
+  expect(currentMap()?.getLayersOrder().slice(-2)).toEqual(['night-shade', 'gl-ov-slopeAngle']);
+  expect(colors()).toEqual([...new Set(colors())].sort((a, b) => a - b));
+  expect(currentMap()?.getSource('gl-ov-slopeAngle')?.serialize().tiles).toEqual([
+    'quarl-slope://angle-red/{z}/{x}/{y}',
+  ]);
+  document.documentElement.dataset.nightmode = nightmode;
+});
+
+test('the legend says so while ground in view has no elevation', async () => {
+  let isServed = false;
+  answerRequests((url) => {
+    const asked = elevationTileOf(url);
+    return isServed && asked ? drawElevationTile(slopeOf(32), asked) : undefined;
+  });
+  currentMap()?.jumpTo({ center: [8, 46.5], zoom: 12 });
+  await toggleSlopeAngle(true);
+  await eventually(() => expect(legend()).toContain('Elevation is missing'));
+  isServed = true;
+  retryFailedTiles();
+  await eventually(() => expect(legend()).not.toContain('Elevation is missing'));
+});
+
+test('a tile that is asked for anew while it is on its way gets the newest picture twice', async () => {
+  serveSlope(32);
+  const ask = (mode: string) =>
+    answerSlopeTile({ url: `quarl-slope://${mode}/12/2139/1448`, type: 'image' }, new AbortController());
+  const [before, after] = await Promise.all([ask('sun-29000000'), ask('sun-29000060')]);
+  expect((before.data as ArrayBuffer).byteLength).toBeGreaterThan(0);
+  expect(before.data).toBe(after.data);
 });

@@ -7,13 +7,15 @@ import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn, isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { isRedLight } from '../../map/overlays/night-shade';
 import { switchOverlay } from '../../map/overlays/overlay-switch';
 import { syncOverlays, wireLayerSync } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import { renderMapLegend } from './map-legend';
 import { ensureComputedDem, releaseElevation } from './shading-elevation';
-import { forgetSlopeTiles, slopeMode, sunShadeMode, terrainBandsMode } from './slope-tiles';
-import { currentSunTime, sunShadeTimeLabel } from './sun-time';
+import { followSlopeCoverage, forgetSlopeCoverage } from './slope-coverage';
+import { forgetSlopeTiles, slopeMode, terrainBandsMode } from './slope-tiles';
+import { chosenSunTime, sunShadeMode, sunShadeTimeLabel } from './sun-time';
 import { syncSunTimeBar } from './sun-time-bar';
 import { currentTerrainBands, normalizeTerrainBandSpec } from './terrain-bands';
 
@@ -42,7 +44,7 @@ const shadings: Record<ShadingKey, Shading> = {
     greeting: () => translateText('Slope-aspect shading on · N=blue (shaded) · S=red (sun)'),
   },
   sunShade: {
-    mode: () => sunShadeMode(currentSunTime()),
+    mode: () => sunShadeMode(chosenSunTime()),
     refusal: () => needsElevation(translateText('Sun & shade')),
     farOut: () => translateText('Zoom in to see sun and shade'),
     greeting: () =>
@@ -91,6 +93,8 @@ function createSlopeLayer(key: ShadingKey): TileLayer {
 }
 
 function showCompanions(): void {
+  if (isOverlayOnMap('slopeAngle')) followSlopeCoverage(renderMapLegend);
+  else forgetSlopeCoverage();
   syncSunTimeBar();
   renderMapLegend();
 }
@@ -99,6 +103,7 @@ function showCompanions(): void {
 function setMode(key: ShadingKey): void {
   const layer = (overlayLayers.get(key) as TileLayer | undefined) ?? createSlopeLayer(key);
   layer.options.computeMode = shadings[key].mode();
+  layer.options._isGlowing = key === 'slopeAngle' && isRedLight();
 }
 
 /** False when it was refused, or switched off meanwhile. */
@@ -154,7 +159,7 @@ function redraw(key: ShadingKey): void {
   showCompanions();
 }
 
-/** In the palette of the settings. */
+/** In the palette of the settings and of the night mode. */
 export function recolorSlopes(): void {
   redraw('slopeAngle');
   redraw('slopeAspect');

@@ -5,26 +5,41 @@ import { recordError } from '../../core/error-log';
 import { sunPosition } from '../../core/geo/sun';
 import { moduleState } from '../../core/module-state';
 import { settings, type TerrainBandSpec } from '../../core/settings/settings';
+import { isRedLight } from '../../map/overlays/night-shade';
 import { recordFailedTile } from '../../map/renderer/failed-tiles';
 import { type Shading, tileRowCenterLat } from './shade-pixels';
 import { shadeTile } from './shade-tile';
+import type { SlopePalette } from './shading-colors';
 import { findElevation } from './shading-elevation';
+import { elevationOfZoom, noteTileElevation, type TileElevation } from './slope-coverage';
+import { sunTimeOfMode } from './sun-time';
 import { currentTerrainBands, hashTerrainBandSpec, normalizeTerrainBandSpec } from './terrain-bands';
 
 const maxKept = 128;
 
+/** Without a picture where there is no elevation. */
+type SlopeTile = { png: ArrayBuffer | null; elevation: TileElevation };
+
+/** `isFinal` says that no better picture can be had later. */
+type Answer = SlopeTile & { isFinal: boolean };
+type Request = { stop: AbortController; newer?: Promise<Answer> };
+
 const state = moduleState(() => ({
-  /** PNG pictures by their address. */
-  computedTileCache: new Map<string, ArrayBuffer>(),
+  /** By their address. */
+  computedTileCache: new Map<string, SlopeTile>(),
   /** By their mode: a tile asked for before a change gets the colours that its address stands for. */
   bands: new Map<string, TerrainBandSpec>(),
+  /** The newest for each tile of an overlay. */
+  requests: new Map<string, Request>(),
 }));
 
 /** The colours are a part of it: tiles asked for before a change of the palette keep their own. */
-export const slopeMode = (kind: 'angle' | 'aspect'): string => (settings.colorblind ? `${kind}-cb` : kind);
+export function slopeMode(kind: 'angle' | 'aspect'): string {
+  if (kind === 'angle' && isRedLight()) return 'angle-red';
+  return settings.colorblind ? `${kind}-cb` : kind;
+}
 
-/** `time` in milliseconds since 1970. */
-export const sunShadeMode = (time: number): string => `sun-${Math.round(time / 60_000)}`;
+const palettes: Record<string, SlopePalette> = { cb: 'colorblind', red: 'redLight' };
 
 export function terrainBandsMode(spec: TerrainBandSpec): string {
   const mode = `bands-${hashTerrainBandSpec(spec)}`;
@@ -34,40 +49,38 @@ export function terrainBandsMode(spec: TerrainBandSpec): string {
 
 function shadingForMode(mode: string, { z, x, y }: TileAddress): Shading {
   const [kind, detail] = mode.split('-');
-  if (kind === 'sun') {
+  const sunTime = sunTimeOfMode(mode);
+  if (sunTime !== null) {
     const longitude = ((x + 0.5) / 2 ** z) * 360 - 180;
-    return { kind, sun: sunPosition(Number(detail) * 60_000, tileRowCenterLat(y, z), longitude) };
+    return { kind: 'sun', sun: sunPosition(sunTime, tileRowCenterLat(y, z), longitude) };
   }
   if (kind === 'bands') return { kind, bands: state.bands.get(mode) ?? currentTerrainBands() };
-  return { kind: kind === 'aspect' ? 'aspect' : 'angle', isColorblind: detail === 'cb' };
+  if (kind === 'aspect') return { kind, palette: detail === 'cb' ? 'colorblind' : 'color' };
+  return { kind: 'angle', palette: palettes[detail] ?? 'color' };
 }
 
-/** The picture of a tile, and whether a better one may be had later. Null without elevation. */
-export async function computeSlopeTile(
-  tile: TileAddress,
-  mode: string,
-  signal: AbortSignal,
-): Promise<{ png: ArrayBuffer | null; isFinal: boolean }> {
+export async function computeSlopeTile(tile: TileAddress, mode: string, signal: AbortSignal): Promise<Answer> {
   const { computedTileCache: kept } = state;
   const key = `${mode}:${tile.z}/${tile.x}/${tile.y}`;
   const known = kept.get(key);
-  if (known) return { png: known, isFinal: true };
+  if (known) return { ...known, isFinal: true };
   const shading = shadingForMode(mode, tile);
   let isFinal = true;
   const noteFailure = () => {
     isFinal = false;
   };
   for await (const { picture, ground } of findElevation(tile, signal, noteFailure)) {
-    const png = await shadeTile(signal, picture, ground, shading);
-    if (!png) {
+    const shaded = await shadeTile(signal, picture, ground, shading);
+    if (!shaded) {
       recordError('an elevation tile is no square picture', 'slope-tiles', 'warn');
       continue;
     }
-    if (isFinal) kept.set(key, png);
+    const result: SlopeTile = { png: shaded.png, elevation: shaded.hasGaps ? 'missing' : elevationOfZoom(ground.z) };
+    if (isFinal) kept.set(key, result);
     if (kept.size > maxKept) kept.delete([...kept.keys()][0]);
-    return { png, isFinal };
+    return { ...result, isFinal };
   }
-  return { png: null, isFinal };
+  return { png: null, elevation: 'missing', isFinal };
 }
 
 export const forgetSlopeTiles = (): void => state.computedTileCache.clear();
@@ -76,12 +89,45 @@ export const forgetSlopeTiles = (): void => state.computedTileCache.clear();
 const overlayOfMode = (mode: string): string =>
   ({ aspect: 'slopeAspect', sun: 'sunShade', bands: 'terrainBands' })[mode.split('-')[0]] ?? 'slopeAngle';
 
-const answerSlopeTile: AddProtocolAction = async ({ url }, { signal }) => {
-  const [, mode, ...numbers] = url.match(/^quarl-slope:\/\/([^/]+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];
+/** The map may ask for a tile anew while it still waits for it, and keeps what comes last: it gets the newest twice. */
+function requestNewest(overlay: string, tile: TileAddress, mode: string, signal: AbortSignal): Promise<Answer> {
+  const key = `${overlay}/${tile.z}/${tile.x}/${tile.y}`;
+  const request: Request = { stop: new AbortController() };
+  const compute = async (): Promise<Answer> => {
+    try {
+      const answer = await computeSlopeTile(tile, mode, AbortSignal.any([signal, request.stop.signal]));
+      if (!request.newer) return answer;
+    } catch (error) {
+      if (!request.newer) throw error;
+    } finally {
+      if (state.requests.get(key) === request) state.requests.delete(key);
+    }
+    return request.newer;
+  };
+  const older = state.requests.get(key);
+  state.requests.set(key, request);
+  const answer = compute();
+  if (older) {
+    older.newer = answer;
+    older.stop.abort();
+  }
+  return answer;
+}
+
+/** For a sheet of paper, which has the colours of the day and is drawn while the map may change. */
+export const paperSlopes = (template: string): string =>
+  template.replace(/^quarl-slope:\/\/([^/]+)/, (_, mode: string) => `quarl-slope://paper:${mode.replace('-red', '')}`);
+
+export const answerSlopeTile: AddProtocolAction = async ({ url }, { signal }) => {
+  const [, paper, mode, ...numbers] = url.match(/^quarl-slope:\/\/(paper:)?([^/]+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];
   if (!mode) throw new Error('bad slope tile url');
   const [z, x, y] = numbers.map(Number);
-  const { png, isFinal } = await computeSlopeTile({ z, x, y }, mode, signal);
-  if (!isFinal) recordFailedTile(`gl-ov-${overlayOfMode(mode)}`, { z, x, y });
+  const tile = { z, x, y };
+  if (paper) return { data: (await computeSlopeTile(tile, mode, signal)).png ?? new ArrayBuffer(0) };
+  const overlay = overlayOfMode(mode);
+  const { png, elevation, isFinal } = await requestNewest(overlay, tile, mode, signal);
+  if (!isFinal) recordFailedTile(`gl-ov-${overlay}`, tile);
+  if (overlay === 'slopeAngle') noteTileElevation(tile, elevation);
   return { data: png ?? new ArrayBuffer(0) };
 };
 

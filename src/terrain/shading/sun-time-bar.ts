@@ -4,7 +4,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { showMapBar } from '../../ui/map-bars';
 import { draw, html } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
-import { currentSunTime } from './sun-time';
+import { shownSunTime } from './sun-time';
 import './sun-time-bar.css';
 
 const hour = 3_600_000; // ms
@@ -14,14 +14,16 @@ const setSunShadeTime = pageAction<[time: number | null]>('setSunShadeTime');
 /** As inputs of date and time take it: local, to the minute. */
 function inputTime(time: number): string {
   const date = new Date(time);
-  const pad = (part: number) => String(part).padStart(2, '0');
-  const day = [date.getFullYear(), pad(date.getMonth() + 1), pad(date.getDate())].join('-');
+  const pad = (part: number, length = 2) => String(part).padStart(length, '0');
+  const day = [pad(date.getFullYear(), 4), pad(date.getMonth() + 1), pad(date.getDate())].join('-');
   return `${day}T${pad(date.getHours())}:${pad(date.getMinutes())}`;
 }
 
+/** While a year is being typed, it is one of the first centuries. */
 function readInput({ target }: Event): void {
-  const time = new Date((target as HTMLInputElement).value).getTime();
-  if (Number.isFinite(time)) void setSunShadeTime(time);
+  const input = target as HTMLInputElement;
+  const time = new Date(input.value).getTime();
+  if (Number.isFinite(time) && input.checkValidity()) void setSunShadeTime(time);
 }
 
 const button = (text: string, name: string, time: () => number | null) => html`
@@ -40,15 +42,17 @@ export function syncSunTimeBar(): void {
   draw(
     bar,
     html`
-      ${button('−1h', translateText('One hour earlier'), () => currentSunTime() - hour)}
+      ${button('−1h', translateText('One hour earlier'), () => shownSunTime() - hour)}
       <input
         type="datetime-local"
         class="ui-field"
         aria-label=${translateText('Time for sun and shade')}
-        .value=${inputTime(currentSunTime())}
+        min="1000-01-01T00:00"
+        max="9999-12-31T23:59"
+        .value=${inputTime(shownSunTime())}
         @change=${readInput}
       />
-      ${button('+1h', translateText('One hour later'), () => currentSunTime() + hour)}
+      ${button('+1h', translateText('One hour later'), () => shownSunTime() + hour)}
       ${button(translateText('Now'), translateText('Now'), () => null)}
     `,
   );
