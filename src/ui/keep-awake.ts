@@ -8,6 +8,8 @@ import { settings } from '../core/settings/settings';
 const state = moduleState(() => ({
   lock: null as WakeLockSentinel | null,
   lastChange: Promise.resolve(true),
+  /** Something runs that a dark screen would stop. */
+  isNeeded: false,
 }));
 
 const isSupported = async (plugin: KeepAwakePlugin): Promise<boolean> => {
@@ -18,7 +20,8 @@ const isSupported = async (plugin: KeepAwakePlugin): Promise<boolean> => {
   }
 };
 
-async function change(on: boolean): Promise<boolean> {
+async function change(isSet: boolean): Promise<boolean> {
+  const on = isSet || state.isNeeded;
   const plugin = host().keepAwake;
   if (plugin && (await isSupported(plugin))) {
     await (on ? plugin.keepAwake() : plugin.allowSleep());
@@ -36,17 +39,23 @@ async function change(on: boolean): Promise<boolean> {
   return true;
 }
 
-/** Tells whether the request took effect. Requests run one after another, so that the last one counts. */
+/** For the user's setting. Tells whether the request took effect. Requests run one after another, so that the last one counts. */
 export function setKeepAwake(on: boolean): Promise<boolean> {
   state.lastChange = state.lastChange.catch(() => false).then(() => change(on));
   return state.lastChange;
 }
 
+/** While `on`, the screen stays on whatever the setting says. */
+export function needScreen(on: boolean): Promise<boolean> {
+  state.isNeeded = on;
+  return setKeepAwake(settings.keepScreenOn);
+}
+
 /** Follows the setting for the life of the page: the lock ends whenever the page is hidden. */
 export function followKeepAwakeSetting(): void {
   const renew = (): void => {
-    if (!settings.keepScreenOn || document.visibilityState !== 'visible') return;
-    void attempt('keep-awake', () => setKeepAwake(true));
+    const isWanted = settings.keepScreenOn || state.isNeeded;
+    if (isWanted && document.visibilityState === 'visible') void attempt('keep-awake', () => setKeepAwake(true));
   };
   renew();
   document.addEventListener('visibilitychange', renew);

@@ -48,6 +48,23 @@ test('a hike is recorded while the user draws and changes the basemap, and is th
   await expect(savedTracks(page)).toContainText('3 pts');
 });
 
+test('a recording goes on when location is allowed again', async ({ page, context }) => {
+  await openApp(page);
+  await startRecording(page);
+  await walk(page, 1);
+  await context.clearPermissions();
+  const sheet = page.getByRole('dialog', { name: 'Location blocked' });
+  await sheet.getByRole('button', { name: 'Close' }).last().click();
+  await context.grantPermissions(['geolocation']);
+  const readDistance = async () => (await page.locator('#trackInfo').textContent())?.split(' · ')[0];
+  const before = await readDistance();
+  const walkOn = async () => {
+    await context.setGeolocation({ latitude: 46.5 + Math.random() / 100, longitude: 8, accuracy: 8 });
+    return readDistance();
+  };
+  await expect.poll(walkOn).not.toBe(before);
+});
+
 test('the recording of a tab that is closed becomes a track in the next', async ({ page, context }) => {
   const recorder = await context.newPage();
   await openApp(recorder);

@@ -2,9 +2,11 @@
  * The direction that the user faces: from the device's orientation or, while walking without a compass, from the course
  * over ground. Raw readings jitter: they are smoothed, and only a change that can be seen is passed on.
  */
+import { getMagneticDeclination } from '../../core/geo/declination';
 import { normalizeDegrees } from '../../core/geo/great-circle';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
+import { currentMap } from '../../map/map-view';
 import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';
 import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
 import { deviceHeading } from './device-heading';
@@ -26,6 +28,8 @@ const state = moduleState(() => ({
   hasAbsolute: false,
   vector: null as { sine: number; cosine: number } | null,
   samples: 0,
+  /** From true to magnetic north, which is the one that compasses know. */
+  declination: 0,
 }));
 
 /** No message ever: without a compass there is no heading but the course. */
@@ -33,8 +37,14 @@ export function startCompass(): void {
   if (state.listening && !state.listening.signal.aborted) return;
   const listening = new AbortController();
   Object.assign(state, { listening, hasAbsolute: false, vector: null, samples: 0 });
+  updateDeclination();
   const giveUp = (): void => listening.abort();
   listenToOrientation(takeReading, listening.signal).then((isAllowed) => isAllowed || giveUp(), giveUp);
+}
+
+function updateDeclination(): void {
+  const place = gps.ownPosition?.getLatLng() ?? currentMap()?.getCenter();
+  if (place) state.declination = getMagneticDeclination(place.lat, place.lng);
 }
 
 function takeReading(reading: DeviceOrientationEvent): void {
@@ -43,7 +53,7 @@ function takeReading(reading: DeviceOrientationEvent): void {
   const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
   if (heading === null) return;
   state.hasAbsolute ||= isAbsolute;
-  publishCompassHeading(heading);
+  publishCompassHeading(heading + state.declination);
 }
 
 export function stopCompass(): void {
@@ -75,6 +85,7 @@ export function publishCompassHeading(sample: number): void {
 }
 
 function takeCourse(fix: PositionFix): void {
+  if (state.listening) updateDeclination();
   const course = positionHeading(fix);
   if (!state.hasAbsolute && course !== null && (positionSpeed(fix) ?? 0) > walkingSpeed) publishCompassHeading(course);
 }

@@ -1,4 +1,6 @@
+import type { GeoJSONSource } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getMagneticDeclination } from '../../core/geo/declination';
 import { setHost } from '../../core/host';
 import { isMovingMarker } from '../../map/map-hooks';
 import type { MapView } from '../../map/map-view';
@@ -41,11 +43,14 @@ const readOffset = (): number => {
 };
 const expectCentred = () => eventually(() => expect([readOffset() < 1, map.isMoving()]).toEqual([true, false]));
 const walkTo = (lat: number, lng: number) => receiveFix(fixAt(lat, lng), 'watch');
+/** Compasses count from magnetic north. */
+const read = (type: string, heading: number) => {
+  const { lat, lng } = gps.ownPosition?.getLatLng() ?? map.getCenter();
+  const alpha = 360 - heading + getMagneticDeclination(lat, lng);
+  window.dispatchEvent(Object.assign(new Event(type), { alpha, beta: 0, gamma: 0 }));
+};
 const turnTo = (heading: number) => {
-  for (let reading = 0; reading < 40; reading++) {
-    const event = Object.assign(new Event('deviceorientationabsolute'), { alpha: 360 - heading, beta: 0, gamma: 0 });
-    window.dispatchEvent(event);
-  }
+  for (let reading = 0; reading < 40; reading++) read('deviceorientationabsolute', heading);
 };
 const frames = async (count: number) => {
   for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
@@ -231,8 +236,6 @@ test.each([
 
 test('the compass ignores jitter, settles, and prefers absolute readings to others and to the course', async () => {
   button.click();
-  const read = (type: string, heading: number) =>
-    window.dispatchEvent(Object.assign(new Event(type), { alpha: 360 - heading, beta: 0, gamma: 0 }));
   await eventually(() => {
     read('deviceorientation', 40);
     expect(gps.heading).toBeCloseTo(40);
@@ -248,6 +251,32 @@ test('the compass ignores jitter, settles, and prefers absolute readings to othe
   expect(Math.abs(settled - 90)).toBeLessThan(1.6);
   turnGpsOff();
   expect(gps.heading).toBeNull();
+});
+
+test('in Seattle, a compass that points to magnetic north faces 15° east of it', async () => {
+  map.jumpTo({ center: [-122.3, 47.6] });
+  button.click();
+  await eventually(() => {
+    window.dispatchEvent(Object.assign(new Event('deviceorientation'), { alpha: 0, beta: 0, gamma: 0 }));
+    expect(gps.heading).toBeGreaterThan(14);
+  });
+  expect(gps.heading).toBeLessThan(16);
+});
+
+test('the arrow pales when positions stop, and is full again with the next', async () => {
+  const isPale = async () => {
+    const data = (await map.getSource<GeoJSONSource>('gps3d')?.getData()) as GeoJSON.FeatureCollection;
+    return data.features[0].properties?.isOld === 1;
+  };
+  gps.gpsMode = 'locked';
+  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout'] });
+  walkTo(46.5, 8);
+  vi.advanceTimersByTime(44_000);
+  expect(await isPale()).toBe(false);
+  vi.advanceTimersByTime(6000);
+  await eventually(async () => expect(await isPale()).toBe(true));
+  walkTo(46.5, 8);
+  await eventually(async () => expect(await isPale()).toBe(false));
 });
 
 test('without a compass, the course of a walk is the heading', () => {

@@ -9,13 +9,22 @@ import { redrawOwnPosition } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';
 import { getSharedDisplayName } from '../location-hooks';
-import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import {
+  estimateListeners,
+  gps,
+  gpsChangeListeners,
+  gpsOffListeners,
+  isPositionOld,
+  positionListeners,
+} from '../position/gps-state';
 import { showPositionImage } from './position-images';
 
 const sourceId = 'gps3d';
 const layerIds = ['gps3d-cone', 'gps3d-pulse', 'gps3d-arrow', 'gps3d-label'];
 
-const state = moduleState(() => ({ drawnKey: '' }));
+const oldCheck = 5000; // milliseconds
+
+const state = moduleState(() => ({ drawnKey: '', nextCheck: undefined as ReturnType<typeof setTimeout> | undefined }));
 
 /** Draws or moves the position. The accuracy isn't drawn. */
 export function updateGpsLayer(latitude: number, longitude: number, _accuracy?: number | null): void {
@@ -25,6 +34,8 @@ export function updateGpsLayer(latitude: number, longitude: number, _accuracy?: 
 /** What is known now; also after a new style, and when the page is seen again. */
 export function redrawPosition(): void {
   const { ownPosition, accuracy, estimate } = gps;
+  clearTimeout(state.nextCheck);
+  if (ownPosition) state.nextCheck = setTimeout(redrawPosition, oldCheck); // it gets old while nothing happens
   if (ownPosition) updateGpsLayer(ownPosition._lat, ownPosition._lng, accuracy);
   else if (estimate) drawPosition(estimate.coords.latitude, estimate.coords.longitude, translateText('Rough estimate'));
   else removePosition();
@@ -34,6 +45,7 @@ export function redrawPosition(): void {
 const refreshPosition = createThrottle(redrawPosition).request;
 
 function removePosition(): void {
+  clearTimeout(state.nextCheck);
   removeGlOverlay(currentMap(), sourceId, layerIds);
 }
 
@@ -43,9 +55,10 @@ function drawPosition(latitude: number, longitude: number, callsign: string): vo
   try {
     const images = imageIds().filter((id) => showPositionImage(map, id, gps.heading ?? 0));
     const isHeadingKnown = gps.heading !== null;
-    const key = [latitude, longitude, isHeadingKnown, callsign].join();
+    const isOld = gps.ownPosition !== null && isPositionOld();
+    const key = [latitude, longitude, isHeadingKnown, isOld, callsign].join();
     if (key === state.drawnKey && map.getSource(sourceId)) return;
-    const properties = { ...(isHeadingKnown && { hasHeading: 1 }), callsign };
+    const properties = { ...(isHeadingKnown && { hasHeading: 1 }), ...(isOld && { isOld: 1 }), callsign };
     const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
     drawTopLayers(
       sourceId,
@@ -65,6 +78,9 @@ const imageIds = (): string[] =>
 
 const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
 
+/** An old position doesn't look like a live one. */
+const arrowPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': ['case', ['has', 'isOld'], 0.5, 1] };
+
 const symbolLayout = (image: string | ExpressionSpecification, size: number): SymbolLayerSpecification['layout'] => ({
   'icon-image': image,
   'icon-size': size,
@@ -79,7 +95,8 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
   if (isDesktop()) {
     const image: ExpressionSpecification = ['case', hasHeading, 'quarl-gps-disc-bar', 'quarl-gps-disc'];
     if (images.length < 2) return [];
-    return [{ id: 'gps3d-arrow', type: 'symbol', layout: symbolLayout(image, 0.5) }, labelLayer(true)];
+    const layout = symbolLayout(image, 0.5);
+    return [{ id: 'gps3d-arrow', type: 'symbol', layout, paint: arrowPaint }, labelLayer(true)];
   }
   const layers: DrawingLayer[] = [];
   if (images.includes('quarl-gps-cone')) {
@@ -98,7 +115,7 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
   });
   if (images.includes('quarl-gps-arrow')) {
     const layout = symbolLayout('quarl-gps-arrow', 0.6);
-    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout }, labelLayer(false));
+    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout, paint: arrowPaint }, labelLayer(false));
   }
   return layers;
 }

@@ -55,6 +55,9 @@ const drawnLine = async (id: string) => {
 test('the bar leads to a point: by compass words, by turns as soon as there is a heading, and until it is reached', async () => {
   navigateToPoint(east(500), 'Car');
   expect([isShown(), toast()]).toEqual([false, 'Enable GPS first']);
+  gps.gpsMode = 'locked';
+  navigateToPoint(east(500), 'Car');
+  expect([isShown(), toast()]).toEqual([false, 'Waiting for GPS fix…']);
 
   moveTo(home, true);
   navigateToPoint(east(500), 'Car');

@@ -54,7 +54,7 @@ export function navigateAlongLine(line: readonly PointInput[], name = translateT
 
 function startNavigation(name: string, points: LatLng[]): void {
   if (!gps.ownPosition) {
-    showToast(translateText('Enable GPS first'), { type: 'warn' });
+    askForPosition();
     return;
   }
   stopNavigation();
@@ -65,6 +65,11 @@ function startNavigation(name: string, points: LatLng[]): void {
   currentMap()?.on('rotate', renderNavBar);
   drawTarget();
   updateNavigation();
+}
+
+function askForPosition(): void {
+  const isSearching = gps.gpsMode !== 'off';
+  showToast(isSearching ? translateText('Waiting for GPS fix…') : translateText('Enable GPS first'), { type: 'warn' });
 }
 
 /** After each position. */
@@ -136,7 +141,7 @@ const closeMeasure = loadedAction('closeMeasure');
 export function startNavigatePick(): unknown {
   closeMeasure();
   if (gps.ownPosition) return startAdd('navigate-pick');
-  return showToast(translateText('Enable GPS first'), { type: 'warn' });
+  return askForPosition();
 }
 
 addToolModes({

@@ -65,6 +65,9 @@ const ageSince = (takenAt: number[] | null): number | null =>
 /** Milliseconds since the newest usable fix: whether positions still come. */
 export const lastFixAgeMs = (): number | null => ageSince(gps.newestFixAt);
 
+/** The user may be elsewhere by now, whatever the map shows. */
+export const isPositionOld = (): boolean => (lastFixAgeMs() ?? 0) > staleAge;
+
 /** Milliseconds since the user was where the map shows them. */
 export const shownFixAgeMs = (): number | null => ageSince(gps.shownFixAt);
 

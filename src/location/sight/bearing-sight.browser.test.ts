@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getMagneticDeclination } from '../../core/geo/declination';
 import { settings } from '../../core/settings/settings';
 import { setCurrentMap } from '../../map/map-view';
 import { closeEditDialog, editingObject } from '../../objects/editor/edit-dialog';
@@ -27,7 +28,9 @@ afterEach(() => {
 const text = (id: string) => document.getElementById(id)?.textContent;
 const toast = () => text('qStatusBanner');
 
-function turn(alpha: number, isAbsolute = true, times = 1): void {
+/** The angle from true north; compasses count from magnetic north. */
+function turn(angle: number, isAbsolute = true, times = 1): void {
+  const alpha = angle + getMagneticDeclination(60, -150);
   for (let i = 0; i < times; i++) {
     const event = new Event(isAbsolute ? 'deviceorientationabsolute' : 'deviceorientation');
     window.dispatchEvent(Object.assign(event, { alpha, beta: 0, gamma: 0, absolute: isAbsolute }));

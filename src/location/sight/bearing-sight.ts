@@ -107,8 +107,8 @@ function takeReading(reading: DeviceOrientationEvent): void {
   if (isAbsolute) state.hasAbsolute = true;
   const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
   if (heading !== null && (isAbsolute || !state.hasAbsolute || Number.isFinite(webkitCompassHeading))) {
-    const sine = Math.sin(heading * radians);
-    const cosine = Math.cos(heading * radians);
+    const azimuth = (heading + state.declination) * radians; // compasses know magnetic north only
+    const [sine, cosine] = [Math.sin(azimuth), Math.cos(azimuth)];
     const before = state.vector ?? { sine, cosine };
     state.vector = {
       sine: before.sine + headingWeight * (sine - before.sine),

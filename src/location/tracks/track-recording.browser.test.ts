@@ -7,12 +7,15 @@ import { writeLocalText } from '../../core/storage/local-text';
 import { unsavedMessages } from '../../core/storage/unsaved';
 import { commitChange } from '../../objects/store/local-changes';
 import { findFolder, mapObjects, replaceObjects } from '../../objects/store/object-store';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { fakeGeolocation, fixAt } from '../../testing/geolocation';
 import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { showPageFrame } from '../../testing/page-frame';
+import { setKeepAwake } from '../../ui/keep-awake';
 import { setExternalSource } from '../position/external-source';
 import type { PositionFix } from '../position/fixes';
+import { receiveFix } from '../position/own-position';
 import { forgetRecording, holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
 import { saveLeftTracks } from './saved-track';
 import { startTrackRecording, stopTrackRecording, takeOverRecordings, toggleTrackFromMenu } from './track-recording';
@@ -24,6 +27,7 @@ const fixAfter = (second: number, fix: Partial<PositionFix> = {}): PositionFix =
   return fixAt(46 + second / 10_000, 8, { timestamp: start + second * 1000, ...fix });
 };
 const message = () => document.getElementById('qStatusBanner')?.textContent;
+const status = () => document.getElementById('trackState')?.textContent;
 const isRecording = () => document.getElementById('trackBar')?.hidden === false;
 const tracks = () =>
   mapObjects().map(({ type, latlngs, folderId }) => [type, latlngs?.length, findFolder(folderId)?.name]);
@@ -49,6 +53,38 @@ test('a recording becomes one track, whatever is pressed twice', async () => {
   expect(document.getElementById('btnRecordTrack')?.classList).toContain('recording');
   await Promise.all([stopTrackRecording(), toggleTrackFromMenu(), stopTrackRecording()]);
   expect(tracks()).toEqual([['track', 3, 'Tracks']]);
+});
+
+test('a recording goes on after location was blocked and allowed again, and the bar says what is missing', async () => {
+  const device = fakeGeolocation();
+  await startTrackRecording();
+  device.report(fixAfter(0));
+  device.fail({ code: 1, message: 'User denied Geolocation' });
+  expect(await answerDialog('Close')).toContain('Location blocked');
+  expect([device.watches.size, status()]).toEqual([0, 'Recording']);
+  vi.setSystemTime(start + 181_000);
+  await eventually(() => expect(status()).toBe('No GPS'));
+
+  receiveFix(fixAfter(190), 'watch'); // GPS was turned on again
+  await eventually(() => expect(device.watches.size).toBe(1));
+  for (const second of [200, 210]) device.report(fixAfter(second));
+  await eventually(() => expect(status()).toBe('Recording'));
+  await stopTrackRecording();
+  expect([tracks(), device.watches.size]).toEqual([[['track', 3, 'Tracks']], 0]);
+});
+
+test('the screen stays on while the page records, and sleeps again afterwards', async () => {
+  const release = vi.fn(async () => {});
+  vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({
+    released: false,
+    release,
+  } as unknown as WakeLockSentinel);
+  fakeGeolocation();
+  await startTrackRecording();
+  await setKeepAwake(false); // the user's setting, switched off meanwhile
+  expect(release).not.toHaveBeenCalled();
+  await stopTrackRecording();
+  await eventually(() => expect(release).toHaveBeenCalledOnce());
 });
 
 test.each([

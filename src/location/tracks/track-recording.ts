@@ -7,11 +7,12 @@ import { drawTopLine } from '../../map/drawing/top-layers';
 import { activeTool, isMovingMarker, transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { makeId } from '../../objects/store/object-store';
+import { needScreen } from '../../ui/keep-awake';
 import { showMapBar } from '../../ui/map-bars';
 import { showToast } from '../../ui/toasts';
 import { closeGpsActionsMenu } from '../follow/gps-actions-menu';
 import { classifyLocationError, type PositionFix } from '../position/fixes';
-import { gps, type LocationWatchHandle } from '../position/gps-state';
+import { gps, type LocationWatchHandle, positionListeners } from '../position/gps-state';
 import { showLocationProblem } from '../position/location-problem';
 import { receiveFix } from '../position/own-position';
 import { watchPositionAnySource } from '../position/position-watch';
@@ -27,6 +28,9 @@ import { addFix, liveText, measureWay, type Recording, trackInterval } from './r
 import { holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
 import { saveLeftTrack, saveLeftTracks, saveTrack, trackColor } from './saved-track';
 import './track-bar.css';
+
+/** Milliseconds without a point, after which nobody should rely on the recording. */
+const longestSilence = 180_000;
 
 /** What brings the positions. */
 type Source = LocationWatchHandle | BackgroundTracking;
@@ -76,6 +80,7 @@ export async function stopTrackRecording(): Promise<void> {
   Object.assign(state, { recording: null, source: null });
   clearInterval(state.timer);
   showRecording();
+  void attempt('keep-awake', () => needScreen(false));
   if (source && source !== 'pending') {
     state.lastStop = attempt('track/stop', () => source.stop());
     await state.lastStop;
@@ -113,13 +118,14 @@ function keepSource(recording: Recording, source: Source): void {
   else state.lastStop = attempt('track/stop', () => source.stop());
 }
 
-/** False when the device gives no positions; the user has been told why. */
+/** False when the device gives no positions; the user has been told why. A dark screen would end the watch. */
 async function watchFromPage(recording: Recording): Promise<boolean> {
   state.source = 'pending';
+  if (state.recording === recording) void attempt('keep-awake', () => needScreen(true));
   try {
     const watch = await watchPositionAnySource(
       (fix) => state.recording === recording && takeFix(recording, fix),
-      (error) => endDeniedWatch(recording, error),
+      (error) => endRefusedWatch(recording, error),
       { enableHighAccuracy: true, maximumAge: 2000, timeout: 120_000 },
     );
     keepSource(recording, watch);
@@ -131,10 +137,17 @@ async function watchFromPage(recording: Recording): Promise<boolean> {
   }
 }
 
-/** The browser has ended it. It is tried again when the user comes back from the settings. */
-function endDeniedWatch(recording: Recording, error: unknown): void {
+/** It would stay silent after the user has allowed the location again: `watchAgain` begins a new one. */
+function endRefusedWatch(recording: Recording, error: unknown): void {
   explainProblem(error);
-  if (state.recording === recording && classifyLocationError(error) === 'denied') state.source = null;
+  const { source } = state;
+  if (state.recording !== recording || !['denied', 'explained'].includes(classifyLocationError(error))) return;
+  state.source = null;
+  if (source && source !== 'pending') void source.stop();
+}
+
+function watchAgain(): void {
+  if (state.recording && !state.source) void watchFromPage(state.recording);
 }
 
 function explainProblem(error: unknown): void {
@@ -187,8 +200,15 @@ function drawTrack(): void {
 }
 
 function showTrackInfo(): void {
+  const { recording, way } = state;
   const info = document.getElementById('trackInfo');
-  if (info && state.recording) info.textContent = liveText(state.way, state.recording.startedAt);
+  if (!info || !recording) return;
+  info.textContent = liveText(way, recording.startedAt);
+  const isSilent = Date.now() - (recording.points.at(-1)?.time ?? recording.startedAt) > longestSilence;
+  const status = isSilent ? translateText('No GPS') : translateText('Recording');
+  const shown = document.getElementById('trackState');
+  if (shown && shown.textContent !== status) shown.textContent = status; // it is read aloud
+  document.getElementById('trackBar')?.classList.toggle('no-gps', isSilent);
 }
 
 function showRecording(): void {
@@ -196,12 +216,11 @@ function showRecording(): void {
   showPoints();
   showTrackInfo();
   showMapBar('trackBar', isRecording);
-  const button = document.getElementById('btnRecordTrack');
-  button?.classList.toggle('recording', isRecording);
-  button?.setAttribute('aria-pressed', String(isRecording));
+  document.getElementById('btnRecordTrack')?.classList.toggle('recording', isRecording);
 }
 
 transientLayers.add(drawTrack);
+positionListeners.add(watchAgain);
 
 // After a start of the page
 
@@ -212,8 +231,10 @@ export async function takeOverRecordings(): Promise<void> {
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState !== 'visible') return;
     void attempt('track/left', saveLeftTracks);
-    if (state.recording && !state.source) void watchFromPage(state.recording);
+    watchAgain();
   });
+  const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => null); // not every browser
+  permission?.addEventListener('change', () => permission.state === 'granted' && watchAgain());
 }
 
 async function resumeRecording(): Promise<void> {

@@ -5,9 +5,10 @@ import { eventually } from '../../testing/eventually';
 import { fakeGeolocation, fixAt } from '../../testing/geolocation';
 import { showPageFrame } from '../../testing/page-frame';
 import { gps } from '../position/gps-state';
+import { receiveFix } from '../position/own-position';
 import { averageSamples, startAverageWaypoint } from './average-waypoint';
 import { downscalePhoto, startPhotoWaypoint } from './photo-waypoint';
-import { fieldLocationText } from './share-location';
+import { fieldLocationText, shareFieldLocation } from './share-location';
 
 const text = (id: string) => document.getElementById(id)?.textContent?.trim();
 
@@ -130,6 +131,21 @@ test('a shared position is readable in every format, with the way to it', () => 
   ]);
   gps.ownPosition = { _lat: 46.5, _lng: 8, getLatLng: () => ({ lat: 46.5, lng: 8 }) };
   expect(lines()[5]).toBe('From me: 11.89 mi · 90° true');
+});
+
+test('an old position is shared with its time', async () => {
+  const share = vi.fn(async ({ text = '' }: ShareData) => void text);
+  Object.assign(navigator, { share });
+  const shareLast = async () => {
+    await shareFieldLocation();
+    return share.mock.lastCall?.[0].text?.split('\n').at(-1);
+  };
+  vi.useFakeTimers({ now: new Date(2026, 6, 5, 14, 5), toFake: ['Date'] });
+  gps.gpsMode = 'locked';
+  receiveFix(fixAt(46.5, 8), 'watch');
+  expect(await shareLast()).toMatch(/^Map: /);
+  vi.setSystemTime(new Date(2026, 6, 5, 16, 0));
+  expect(await shareLast()).toMatch(/^Position from .*2:05/);
 });
 
 test('the question about the permission comes in front of the averaging', async () => {
