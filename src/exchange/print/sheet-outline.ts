@@ -3,6 +3,7 @@
 import { moduleState } from '../../core/module-state';
 import { coveredEdges } from '../../map/camera/free-view';
 import { removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLine } from '../../map/drawing/top-layers';
 import { currentMap } from '../../map/map-view';
 import { type SheetGeometry, sheetBounds } from './sheet-geometry';
@@ -18,7 +19,13 @@ export function drawSheetOutline(geometry: SheetGeometry): void {
     { lat: north, lng: east },
     { lat: south, lng: east },
   ];
-  drawTopLine(id, corners, { 'line-color': color, 'line-width': 3 }, { 'fill-color': color, 'fill-opacity': 0.12 });
+  drawTopLine(
+    floors.frames + 1,
+    id,
+    corners,
+    { 'line-color': color, 'line-width': 3 },
+    { 'fill-color': color, 'fill-opacity': 0.12 },
+  );
 }
 
 export const removeSheetOutline = (): void => removeGlOverlay(currentMap(), id, [`${id}-fill`, `${id}-line`]);

@@ -4,6 +4,7 @@ import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { type DrawingLayer, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { redrawOwnPosition } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
@@ -61,6 +62,7 @@ function drawPosition(latitude: number, longitude: number, callsign: string): vo
     const properties = { ...(isHeadingKnown && { hasHeading: 1 }), ...(isOld && { isOld: 1 }), callsign };
     const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
     drawTopLayers(
+      floors.position,
       sourceId,
       { type: 'FeatureCollection', features: [{ type: 'Feature', id: 1, geometry, properties }] },
       positionLayers(images),

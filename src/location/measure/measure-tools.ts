@@ -6,6 +6,7 @@ import { haversineDistance, initialBearing, lineLength } from '../../core/geo/gr
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLine } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
 import { startAdd } from '../../objects/drawing/drawing-tools';
@@ -55,8 +56,8 @@ export function showMeasurement(): void {
   showMeasureResult(hasResult ? (results[current.tool]?.(current.points, current === state.finished) ?? '') : '');
   const finished = isMeasuring() ? null : state.finished;
   const isArea = finished?.tool === 'measure-area';
-  drawTopLine('gl-measure', finished && !isArea ? finished.points : [], line);
-  drawTopLine('gl-measure-persist', finished && isArea ? finished.points : [], line, {
+  drawTopLine(floors.paths + 1, 'gl-measure', finished && !isArea ? finished.points : [], line);
+  drawTopLine(floors.paths, 'gl-measure-persist', finished && isArea ? finished.points : [], line, {
     'fill-color': color,
     'fill-opacity': 0.15,
   });

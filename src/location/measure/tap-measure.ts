@@ -8,6 +8,7 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers, drawTopLine } from '../../map/drawing/top-layers';
 import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
@@ -59,11 +60,15 @@ export function refreshTapMeasure(): void {
 }
 
 function drawMeasure(points: LatLng[]): void {
-  drawTopLine('gl-tapmeasure', points, { 'line-color': color, 'line-width': 3, 'line-opacity': 0.95 });
+  drawTopLine(floors.paths + 5, 'gl-tapmeasure', points, {
+    'line-color': color,
+    'line-width': 3,
+    'line-opacity': 0.95,
+  });
   const [, end] = points;
   if (!end && !currentMap()?.getSource('gl-tapmeasure-end')) return;
   const coordinates = end ? [[end.lng, end.lat]] : [];
-  drawTopLayers('gl-tapmeasure-end', { type: 'MultiPoint', coordinates }, [endLayer]);
+  drawTopLayers(floors.paths + 6, 'gl-tapmeasure-end', { type: 'MultiPoint', coordinates }, [endLayer]);
 }
 
 const labelContent = (text: string) => html`

@@ -6,7 +6,8 @@ import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { clearGlSource, drawGlPoints, removeGlOverlay } from '../../map/drawing/drawing-layers';
-import { drawTopLine, raiseTopLayers } from '../../map/drawing/top-layers';
+import { floors } from '../../map/drawing/floors';
+import { drawTopLine } from '../../map/drawing/top-layers';
 import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
@@ -118,13 +119,16 @@ export function stopNavigation(): void {
 // The map
 
 const drawPath = (): void =>
-  drawTopLine('gl-nav', state.guidance?.path ?? [], { 'line-color': color, 'line-width': 4, 'line-opacity': 0.9 });
+  drawTopLine(floors.paths + 3, 'gl-nav', state.guidance?.path ?? [], {
+    'line-color': color,
+    'line-width': 4,
+    'line-opacity': 0.9,
+  });
 
 function drawTarget(): void {
   const end = state.target?.points.at(-1);
   if (!end) return;
-  drawGlPoints(currentMap(), 'gl-nav-end', [end], color, { radius: 7, strokeWidth: 2.5 });
-  raiseTopLayers();
+  drawGlPoints(currentMap(), 'gl-nav-end', [end], color, { radius: 7, strokeWidth: 2.5, floor: floors.paths + 4 });
 }
 
 /** After a change of the basemap. */

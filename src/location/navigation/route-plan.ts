@@ -8,7 +8,7 @@ import { isOnline } from '../../core/network';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { drawGlLine, removeGlOverlay } from '../../map/drawing/drawing-layers';
-import { raiseTopLayers } from '../../map/drawing/top-layers';
+import { floors } from '../../map/drawing/floors';
 import { currentMap } from '../../map/map-view';
 import { showDrawingStatus } from '../../objects/drawing/drawing-bar';
 import { startAdd } from '../../objects/drawing/drawing-tools';
@@ -83,8 +83,11 @@ export function redrawRoutePlan(): void {
     return;
   }
   const path = unwrapLine(route).map(({ lat, lng }): [number, number] => [lng, lat]);
-  drawGlLine(currentMap(), 'gl-route', path, color, { width: 4, dash: isSnapped ? [1, 0] : [6, 5] });
-  raiseTopLayers();
+  drawGlLine(currentMap(), 'gl-route', path, color, {
+    width: 4,
+    dash: isSnapped ? [1, 0] : [6, 5],
+    floor: floors.drafts,
+  });
 }
 
 /** Done: opens the new item, and follows the route from here on. */

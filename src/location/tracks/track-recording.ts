@@ -3,6 +3,7 @@ import { attempt, recordError } from '../../core/error-log';
 import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLine } from '../../map/drawing/top-layers';
 import { activeTool, isMovingMarker, transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
@@ -196,7 +197,10 @@ function showPoints(): void {
 }
 
 function drawTrack(): void {
-  drawTopLine('gl-track-live', state.recording?.points ?? [], { 'line-color': trackColor, 'line-width': 4 });
+  drawTopLine(floors.paths + 2, 'gl-track-live', state.recording?.points ?? [], {
+    'line-color': trackColor,
+    'line-width': 4,
+  });
 }
 
 function showTrackInfo(): void {

@@ -4,6 +4,7 @@ import { type GeoJSONSource, Map as RendererMap, type StyleSpecification } from 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MapView } from '../map-view';
 import {
+  addStyleLayer,
   clearGlSource,
   drawGlLine,
   drawGlPoints,
@@ -11,6 +12,7 @@ import {
   removeGlOverlay,
   runWithIdleRetry,
 } from './drawing-layers';
+import { floors } from './floors';
 import { createMapToolRegistry } from './map-tools';
 import { createTopicBus } from './topic-bus';
 
@@ -62,6 +64,15 @@ test('drawings lie above the map or below the layer asked for; too few points em
 
   removeGlOverlay(map, 'area', ['area-fill', 'area-line', 'gone']);
   expect(map.getSource('area')).toBeUndefined();
+});
+
+test('each drawing lies on its floor, whichever came first, and the newer one above others of that floor', () => {
+  drawGlLine(map, 'frame', ring, '#000', { floor: floors.frames });
+  drawGlLine(map, 'grid', ring, '#000', { floor: floors.ground + 1 });
+  drawGlLine(map, 'plugin', ring, '#000');
+  drawGlLine(map, 'drone', ring, '#000');
+  addStyleLayer(map, { id: 'shade', type: 'background' }, floors.shade);
+  expect(map.getLayersOrder()).toEqual(['ground', 'shade', 'plugin-line', 'drone-line', 'grid-line', 'frame-line']);
 });
 
 test('what the map refuses while a style loads is drawn at its next idle, the newest only and nothing that was ended', async () => {

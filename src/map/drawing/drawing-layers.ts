@@ -15,19 +15,21 @@ import { toLatLng } from '../../core/geo/geo-helpers';
 import { moduleState } from '../../core/module-state';
 import { type BoundsLike, toLatLngBounds } from '../lat-lng-bounds';
 import type { MapView } from '../map-view';
+import { ceilingOf, floors, rememberFloor } from './floors';
 
 type AnyMap = MapView | null | undefined;
 type Position = [lng: number, lat: number];
 type DrawnLayer = CircleLayerSpecification | FillLayerSpecification | LineLayerSpecification | SymbolLayerSpecification;
 
-/** A layer without its source, which is the drawing's. `before` is the layer that it stays below. */
-export type DrawingLayer = (DrawnLayer extends infer Layer
+/** A layer without its source, which is the drawing's. */
+export type DrawingLayer = DrawnLayer extends infer Layer
   ? Layer extends DrawnLayer
     ? Omit<Layer, 'source'>
     : never
-  : never) & {
-  before?: string;
-};
+  : never;
+
+/** A floor, or the layer to lie directly below. */
+type Place = number | string;
 
 const state = moduleState(() => ({
   /** The newest update of each source that the map refused. */
@@ -42,13 +44,13 @@ export function drawGlLine(
   id: string,
   points: readonly Position[],
   color: string,
-  options: { width?: number; opacity?: number; dash?: number[]; before?: string } = {},
+  options: { width?: number; opacity?: number; dash?: number[]; before?: string; floor?: number } = {},
 ): void {
   if (points.length < 2) {
     clearGlSource(map, id);
     return;
   }
-  const { width = 3, opacity = 0.9, dash, before } = options;
+  const { width = 3, opacity = 0.9, dash, before, floor } = options;
   const line = makeFeature({ type: 'LineString', coordinates: [...points] }, { color });
   const paint = { 'line-color': color, 'line-width': width, 'line-opacity': opacity };
   const layer: DrawingLayer = {
@@ -56,7 +58,7 @@ export function drawGlLine(
     type: 'line',
     paint: dash ? { ...paint, 'line-dasharray': dash } : paint,
   };
-  upsertGlOverlay(map, id, collectFeatures([line]), [layer], before);
+  upsertGlOverlay(map, id, collectFeatures([line]), [layer], before ?? floor);
 }
 
 /** `ring` is closed: fewer than four points empty the drawing. */
@@ -65,13 +67,13 @@ export function drawGlPolygon(
   id: string,
   ring: readonly Position[],
   color: string,
-  options: { fillOpacity?: number; weight?: number; dash?: number[]; before?: string } = {},
+  options: { fillOpacity?: number; weight?: number; dash?: number[]; before?: string; floor?: number } = {},
 ): void {
   if (ring.length < 4) {
     clearGlSource(map, id);
     return;
   }
-  const { fillOpacity = 0.1, weight = 2, dash = [6, 4], before } = options;
+  const { fillOpacity = 0.1, weight = 2, dash = [6, 4], before, floor } = options;
   const features = [
     makeFeature({ type: 'Polygon', coordinates: [[...ring]] }, { kind: 'fill', color }),
     makeFeature({ type: 'LineString', coordinates: [...ring] }, { kind: 'line', color }),
@@ -90,7 +92,7 @@ export function drawGlPolygon(
       paint: { 'line-color': color, 'line-width': weight, 'line-dasharray': dash },
     },
   ];
-  upsertGlOverlay(map, id, collectFeatures(features), layers, before);
+  upsertGlOverlay(map, id, collectFeatures(features), layers, before ?? floor);
 }
 
 /** Here the latitude comes first, or the points are records. */
@@ -99,13 +101,20 @@ export function drawGlPoints(
   id: string,
   points: readonly unknown[],
   color: string,
-  options: { radius?: number; fillColor?: string; strokeColor?: string; strokeWidth?: number; before?: string } = {},
+  options: {
+    radius?: number;
+    fillColor?: string;
+    strokeColor?: string;
+    strokeWidth?: number;
+    before?: string;
+    floor?: number;
+  } = {},
 ): void {
   if (points.length === 0) {
     clearGlSource(map, id);
     return;
   }
-  const { radius = 5, fillColor = color, strokeColor = '#fff', strokeWidth = 2, before } = options;
+  const { radius = 5, fillColor = color, strokeColor = '#fff', strokeWidth = 2, before, floor } = options;
   const features = toLngLatList(points).map((coordinates) => makeFeature({ type: 'Point', coordinates }, { color }));
   const layer: DrawingLayer = {
     id: `${id}-pts`,
@@ -117,7 +126,7 @@ export function drawGlPoints(
       'circle-stroke-width': strokeWidth,
     },
   };
-  upsertGlOverlay(map, id, collectFeatures(features), [layer], before);
+  upsertGlOverlay(map, id, collectFeatures(features), [layer], before ?? floor);
 }
 
 const makeFeature = (geometry: Feature['geometry'], properties: Feature['properties']): Feature => ({
@@ -130,13 +139,13 @@ const collectFeatures = (features: Feature[]): GeoJSON => ({ type: 'FeatureColle
 
 // Sources and layers
 
-/** Puts the data and the missing layers on the map, and paints the present ones anew. Layers without `before` go on top. */
+/** Puts the data and the missing layers on the map, and paints the present ones anew. */
 export function upsertGlOverlay(
   map: AnyMap,
   sourceId: string,
   data: GeoJSON,
   layers: readonly DrawingLayer[],
-  before?: string,
+  place: Place = floors.ground,
 ): void {
   if (!map) return;
   runWithIdleRetry(map, sourceId, () => {
@@ -144,11 +153,7 @@ export function upsertGlOverlay(
       const source = map.getSource<GeoJSONSource>(sourceId);
       if (source) source.setData(data);
       else map.addSource(sourceId, { type: 'geojson', data });
-      for (const layer of layers) upsertLayer(map, sourceId, layer, before);
-      raiseLayers(
-        map,
-        layers.filter((layer) => !(before ?? layer.before)).map((layer) => layer.id),
-      );
+      for (const layer of layers) upsertLayer(map, sourceId, layer, place);
     } catch (error) {
       console.warn('[gl] upsert', sourceId, error);
       throw error;
@@ -156,8 +161,8 @@ export function upsertGlOverlay(
   });
 }
 
-function upsertLayer(map: MapView, source: string, { before: ownBefore, ...layer }: DrawingLayer, before = ownBefore) {
-  if (!map.getLayer(layer.id)) addStyleLayer(map, { ...layer, source } as AddLayerObject, before);
+function upsertLayer(map: MapView, source: string, layer: DrawingLayer, place: Place): void {
+  if (!map.getLayer(layer.id)) addStyleLayer(map, { ...layer, source } as AddLayerObject, place);
   for (const [name, value] of Object.entries(layer.paint ?? {})) {
     try {
       map.setPaintProperty(layer.id, name as 'line-color', value);
@@ -180,18 +185,15 @@ export function removeGlOverlay(map: AnyMap, sourceId: string, layerIds: readonl
   runIgnoringFailure(() => map.getSource(sourceId) && map.removeSource(sourceId));
 }
 
-/** Moves the layers to the top, the last one highest. */
-export function raiseLayers(map: AnyMap, layerIds: readonly string[]): void {
-  for (const id of layerIds) runIgnoringFailure(() => map?.getLayer(id) && map.moveLayer(id));
-}
-
 /**
- * Puts the present ones directly below `above`, or on top, the last one highest. When they are there already, nothing is
- * moved: after every move the map places all its labels again.
+ * Puts the present ones on top of a floor, the last one highest. When they are there already, nothing is moved: after
+ * every move the map places all its labels again.
  */
-export function placeLayers(map: MapView, layerIds: readonly string[], above?: string): void {
+export function placeLayers(map: MapView, layerIds: readonly string[], floor: number): void {
+  for (const id of layerIds) rememberFloor(id, floor);
   const order = map.getLayersOrder();
   const present = layerIds.filter((id) => order.includes(id));
+  const above = ceilingOf(map, floor);
   const end = above ? order.indexOf(above) : order.length;
   if (order.slice(end - present.length, end).join() === present.join()) return;
   for (const id of present) runIgnoringFailure(() => map.moveLayer(id, above));
@@ -206,11 +208,13 @@ function runIgnoringFailure(run: () => unknown): void {
 }
 
 /** Adds a layer of the renderer. `map.addLayer` also takes the layer objects of the catalogue. */
-export function addStyleLayer(map: AnyMap, layer: AddLayerObject | null | undefined, before?: string): void {
+export function addStyleLayer(map: AnyMap, layer: AddLayerObject | null | undefined, place?: Place): void {
   if (!map || !layer) return;
-  const place = before && map.getLayer(before) ? before : undefined;
-  if (map._nativeAddLayer) map._nativeAddLayer(layer, place);
-  else map.addLayer(layer, place);
+  if (typeof place === 'number') rememberFloor(layer.id, place);
+  const above = typeof place === 'number' ? ceilingOf(map, place) : place;
+  const before = above && map.getLayer(above) ? above : undefined;
+  if (map._nativeAddLayer) map._nativeAddLayer(layer, before);
+  else map.addLayer(layer, before);
 }
 
 /** Repeats an update that the map refuses at its next idle, unless a newer one or the end of the drawing came first. */

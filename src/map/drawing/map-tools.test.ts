@@ -9,6 +9,7 @@ function makeMap() {
   const content = new Set<string>();
   return {
     content,
+    getLayersOrder: () => [],
     getSource: (id: string) => content.has(id) || undefined,
     addSource: (id: string) => content.add(id),
     removeSource: (id: string) => content.delete(id),

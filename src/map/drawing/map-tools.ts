@@ -9,6 +9,7 @@ import { errorText } from '../../core/error-text';
 import { moduleState } from '../../core/module-state';
 import { currentMap, type MapView } from '../map-view';
 import { addStyleLayer } from './drawing-layers';
+import { floors } from './floors';
 import { appTopicBus, type TopicBus } from './topic-bus';
 
 export type MapToolContext = {
@@ -19,7 +20,7 @@ export type MapToolContext = {
   publish: TopicBus['publish'];
   /** Returns the map's source. After a change of the basemap that is another one, so ask the map before an update. */
   addSource(id: string, source: SourceSpecification): Source | undefined;
-  addLayer(layer: AddLayerObject): void;
+  addLayer(layer: AddLayerObject, floor?: number): void;
   onCleanup(cleanUp: () => void): void;
   /** The tool's settings on this device. */
   storage: { get(name: string): unknown; set(name: string, value: unknown): void };
@@ -116,7 +117,7 @@ export function createMapToolRegistry(map: MapView, bus: TopicBus): MapToolRegis
 
 function createActivation(id: string, map: MapView, bus: TopicBus): Activation {
   const sources = new Map<string, Source | undefined>();
-  const layers = new Map<string, AddLayerObject>();
+  const layers = new Map<string, { layer: AddLayerObject; floor: number }>();
   const subscriptions: (() => void)[] = [];
   const cleanUps: (() => void)[] = [];
 
@@ -143,9 +144,9 @@ function createActivation(id: string, map: MapView, bus: TopicBus): Activation {
       sources.set(sourceId, map.getSource(sourceId));
       return sources.get(sourceId);
     },
-    addLayer(layer) {
-      if (!map.getLayer(layer.id)) addStyleLayer(map, layer);
-      layers.set(layer.id, layer);
+    addLayer(layer, floor = floors.ground) {
+      if (!map.getLayer(layer.id)) addStyleLayer(map, layer, floor);
+      layers.set(layer.id, { layer, floor });
     },
     onCleanup: (cleanUp) => void cleanUps.push(cleanUp),
     storage: createToolStorage(id),
@@ -170,7 +171,7 @@ function createActivation(id: string, map: MapView, bus: TopicBus): Activation {
     for (const [sourceId, source] of sources) {
       if (source) attempt('addSource', () => context.addSource(sourceId, source.serialize()));
     }
-    for (const layer of layers.values()) attempt('addLayer', () => context.addLayer(layer));
+    for (const { layer, floor } of layers.values()) attempt('addLayer', () => context.addLayer(layer, floor));
   }
 
   return { context, release, restoreLayers };

@@ -4,6 +4,7 @@
  */
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { addStyleLayer } from '../drawing/drawing-layers';
+import { floors } from '../drawing/floors';
 import type { MapView } from '../map-view';
 
 export const nightShade = 'night-shade';
@@ -19,7 +20,7 @@ export function applyNightShade(map: MapView | null): void {
   const isRed = isRedLight();
   try {
     if (!map || isRed === Boolean(map.getLayer(nightShade))) return;
-    if (isRed) addStyleLayer(map, { id: nightShade, type: 'background', paint: shadeFor(map) }, lowestDrawing(map));
+    if (isRed) addStyleLayer(map, { id: nightShade, type: 'background', paint: shadeFor(map) }, floors.shade);
     else map.removeLayer(nightShade);
   } catch {
     // A style that is still loading gets its shade when it is there.
@@ -44,10 +45,3 @@ function measureLand(map: MapView): number {
   const hex = String(canvas.fillStyle); // the browser's own notation: #rrggbb
   return Number.parseInt(hex.slice(3, 5), 16) / 255;
 }
-
-/** Whatever the app draws comes from GeoJSON, and basemaps don't. Overlays and style tweaks belong to the map below. */
-const lowestDrawing = (map: MapView): string | undefined =>
-  map.getLayersOrder().find((id) => {
-    const source = map.getLayer(id)?.source;
-    return !/^(gl-ov|ql)-/.test(id) && source && map.getSource(source)?.type === 'geojson';
-  });

@@ -5,6 +5,8 @@ import { settings } from '../../core/settings/settings';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { overlayLayers } from '../basemaps/layer-catalogue';
 import { createGeoJsonOverlay, createTileLayer, type GeoJsonOverlay, type TileLayer } from '../basemaps/layer-objects';
+import { addStyleLayer } from '../drawing/drawing-layers';
+import { floors } from '../drawing/floors';
 import type { MapView } from '../map-view';
 import { changeBaseLayer } from '../picker/basemap-switch';
 import { syncOverlays, wireLayerSync } from './sync-overlays';
@@ -12,7 +14,7 @@ import { syncOverlays, wireLayerSync } from './sync-overlays';
 let map: MapView;
 beforeEach(async () => {
   map = await showSmallMap();
-  map._nativeAddLayer({ id: 'polys3d-fill', type: 'background', layout: { visibility: 'none' } });
+  addStyleLayer(map, { id: 'polys3d-fill', type: 'background', layout: { visibility: 'none' } }, floors.shapes);
 });
 afterEach(removeSmallMap);
 

@@ -3,12 +3,11 @@ import type { GeoJSONSource, RasterTileSource, SourceSpecification } from 'mapli
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-layers';
-import { topLayerOrder } from '../drawing/top-layers';
+import { floors } from '../drawing/floors';
 import { currentMap, type LayerFacade, type MapView } from '../map-view';
 import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
 import { activeOverlays } from './active-overlays';
 import { opacityPaint, setLayerOpacityByType } from './layer-opacity';
-import { nightShade } from './night-shade';
 import { describeOverlay, type OverlayDrawing } from './overlay-drawing';
 
 const state = moduleState(() => ({
@@ -48,9 +47,8 @@ function renderOverlayLayers(map: MapView): void {
       const drawing = drawings.get(key);
       return drawing && ('_isGlowing' in options && options._isGlowing === true) === isGlowing ? layerIds(drawing) : [];
     });
-  const lowestOf = (above: readonly string[]) => map.getLayersOrder().find((id) => above.includes(id));
-  placeLayers(map, idsOf(true), lowestOf(topLayerOrder));
-  placeLayers(map, idsOf(false), lowestOf([nightShade, ...topLayerOrder]));
+  placeLayers(map, idsOf(true), floors.lights);
+  placeLayers(map, idsOf(false), floors.overlays);
   _syncRasterFadeDurations();
 }
 
@@ -77,7 +75,10 @@ function drawOverlay(map: MapView, drawing: OverlayDrawing, opacity: number, pre
   for (const layer of layers) {
     const { id, type, paint } = layer;
     if (map.getLayer(id)) setLayerOpacityByType(id, type, opacity, paint);
-    else addStyleLayer(map, { ...layer, paint: { ...paint, ...opacityPaint(type, opacity, paint) } } as typeof layer);
+    else {
+      const drawn = { ...layer, paint: { ...paint, ...opacityPaint(type, opacity, paint) } } as typeof layer;
+      addStyleLayer(map, drawn, floors.overlays);
+    }
   }
 }
 

@@ -3,6 +3,7 @@
 import type { Feature, GeoJSON, Position } from 'geojson';
 import { unwrapLine } from '../../core/geo/great-circle';
 import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
@@ -40,7 +41,7 @@ export function syncDraftLayers(): void {
   const map = currentMap();
   if (!map) return;
   const data: GeoJSON = { type: 'FeatureCollection', features: shownDrafts().flatMap(draftFeatures) };
-  if (map.getSource(sourceId) || data.features.length > 0) drawTopLayers(sourceId, data, layers);
+  if (map.getSource(sourceId) || data.features.length > 0) drawTopLayers(floors.drafts + 1, sourceId, data, layers);
 }
 
 function draftFeatures({ arr, points, color, handles, radius: r, isFilled, stroke: s }: Draft): Feature[] {

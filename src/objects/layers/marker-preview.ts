@@ -2,6 +2,7 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { currentMap } from '../../map/map-view';
 import { pinIconLayout } from './pin-layout';
@@ -63,5 +64,5 @@ function drawPreview({ latlng, type, color, pinIcon, iconSize }: MarkerPreview):
     iconScale: iconSize || 1,
   };
   const geometry = { type: 'Point' as const, coordinates: [latlng.lng, latlng.lat] };
-  drawTopLayers(sourceId, { type: 'Feature', geometry, properties }, layers);
+  drawTopLayers(floors.markers, sourceId, { type: 'Feature', geometry, properties }, layers);
 }

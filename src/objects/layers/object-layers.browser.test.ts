@@ -77,7 +77,7 @@ test('a marker can be tapped from the moment it is handed to the renderer', () =
 
 test('many changes give one redraw, a change of the user shows in the next frame', async () => {
   await drawObjectsFrom(Promise.resolve());
-  const redraw = vi.spyOn(map, 'getLayersOrder');
+  const redraw = vi.spyOn(map, 'getLayer');
   for (let count = 0; count < 10; count++) announceChange('soon');
   expect(redraw).not.toHaveBeenCalled();
   await eventually(() => expect(redraw).toHaveBeenCalledOnce());

@@ -8,14 +8,14 @@ import type {
 import { moduleState } from '../../core/module-state';
 import { wait } from '../../core/timing';
 import { addStyleLayer, runWithIdleRetry } from '../../map/drawing/drawing-layers';
-import { raiseTopLayers } from '../../map/drawing/top-layers';
+import { floors } from '../../map/drawing/floors';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { pageAction } from '../../ui/page-actions';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import { findObject, mapObjects, onObjectsChange } from '../store/object-store';
 import { drawItemOnce } from './drawn-items';
-import { type ItemFeature, itemSources } from './item-features';
+import { type ItemFeature, type ItemSource, itemSources } from './item-features';
 import { applyLabelVisibility, labelLayer, labelText, objectLabelSize } from './item-labels';
 import { drawFeatures } from './item-sources';
 import { pinIconLayout } from './pin-layout';
@@ -77,7 +77,7 @@ export function syncObjectLayers(): void {
 }
 
 function renderObjectLayers(map: MapView): void {
-  const features: Record<(typeof itemSources)[number], ItemFeature[]> = { markers3d: [], lines3d: [], polys3d: [] };
+  const features: Record<ItemSource, ItemFeature[]> = { markers3d: [], lines3d: [], polys3d: [] };
   const add = (item: MapObject): void => {
     const drawing = drawItemOnce(item);
     if (drawing) features[drawing.source].push(...drawing.features);
@@ -87,17 +87,19 @@ function renderObjectLayers(map: MapView): void {
   // Layers cost time at every frame, also without anything to show.
   const used = itemSources.filter((source) => features[source].length > 0 || map.getSource(source));
   for (const source of used) drawFeatures(map, source, features[source]);
-  for (const layer of itemLayers()) if (used.some((source) => source === layer.source)) addMissingLayer(map, layer);
+  for (const layer of itemLayers()) if (used.includes(layer.source)) addMissingLayer(map, layer);
   applyLabelVisibility();
-  raiseTopLayers();
 }
 
-type ItemLayer = FillLayerSpecification | LineLayerSpecification | SymbolLayerSpecification;
+/** Markers lie above the measurements and tracks, areas below the lines. */
+const itemFloors = { polys3d: floors.shapes, lines3d: floors.shapes + 1, markers3d: floors.markers + 1 };
+
+type ItemLayer = (FillLayerSpecification | LineLayerSpecification | SymbolLayerSpecification) & { source: ItemSource };
 
 function addMissingLayer(map: MapView, layer: ItemLayer): void {
   if (map.getLayer(layer.id)) return;
   try {
-    addStyleLayer(map, layer);
+    addStyleLayer(map, layer, itemFloors[layer.source]);
   } catch (error) {
     console.warn('[gl] addLayer failed:', layer.id, error);
   }

@@ -4,6 +4,7 @@ import type { ArchiveBounds } from '../../archives/archive-record';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { boundsRing, removeGlOverlay } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { currentMap, type MapView } from '../../map/map-view';
 import { clamp, gridEdge, keepInGrid, nearestTurn } from './grid-area';
@@ -44,7 +45,7 @@ export function drawAreaSelection(): void {
   const area = state.areaSelection;
   if (!area) return;
   const ring = boundsRing([cornerOf(area, 'sw'), cornerOf(area, 'ne')]);
-  drawTopLayers(sourceId, { type: 'Polygon', coordinates: [ring] }, [
+  drawTopLayers(floors.frames, sourceId, { type: 'Polygon', coordinates: [ring] }, [
     { id: layerIds[0], type: 'fill', paint: { 'fill-color': color, 'fill-opacity': 0.14 } },
     { id: layerIds[1], type: 'line', paint: { 'line-color': color, 'line-width': 3 } },
   ]);

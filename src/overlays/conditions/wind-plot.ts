@@ -9,6 +9,7 @@ import { httpError, logUnlessBusy, longerPause } from '../../core/service-reques
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -99,7 +100,7 @@ function drawWindPlot(): void {
   const points = state.lastWindPoints;
   if (!map || !points || !isOverlayOnMap(key)) return;
   registerWindIcons(map, points);
-  drawTopLayers(sourceId, points, windLayers(overlayLayers.get(key)?.getOpacity() ?? 1));
+  drawTopLayers(floors.ground + 1, sourceId, points, windLayers(overlayLayers.get(key)?.getOpacity() ?? 1));
 }
 
 function registerWindIcons(map: MapView, { features }: WindPoints): void {

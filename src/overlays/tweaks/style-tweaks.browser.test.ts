@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { settings } from '../../core/settings/settings';
+import { addStyleLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import type { MapView } from '../../map/map-view';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { applyStyleTweaks } from './apply-tweaks';
@@ -29,19 +31,20 @@ const line = (id: string, adminLevel: number | null, visibility: 'visible' | 'no
 
 test('tweaks lie below the basemap’s labels and all that the app draws, and areas below lines below labels', () => {
   turnOn();
-  for (const id of ['polys3d-fill', 'gl-ov-x']) map._nativeAddLayer({ id, type: 'background' });
+  addStyleLayer(map, { id: 'polys3d-fill', type: 'background' }, floors.shapes);
+  addStyleLayer(map, { id: 'gl-ov-x', type: 'background' }, floors.overlays);
   turnOn('trails', 'traillabels', 'water');
   const order = map.getLayersOrder().join();
   const water = 'ql-water-ocean,ql-water-fill,ql-water-shore';
   const trails = 'ql-trail-casing,ql-trail,ql-cycleway';
-  expect(order).toBe(`base,${water},${trails},ql-traillabel,ql-water-label,polys3d-fill,gl-ov-x`);
+  expect(order).toBe(`base,${water},${trails},ql-traillabel,ql-water-label,gl-ov-x,polys3d-fill`);
 
   turnOn('trails', 'traillabels', 'rivers');
   expect(map.getLayersOrder().join()).toBe(
-    `base,ql-river-casing,ql-river,ql-stream,${trails},ql-traillabel,polys3d-fill,gl-ov-x`,
+    `base,ql-river-casing,ql-river,ql-stream,${trails},ql-traillabel,gl-ov-x,polys3d-fill`,
   );
   turnOn();
-  expect(map.getLayersOrder().join()).toBe('base,polys3d-fill,gl-ov-x');
+  expect(map.getLayersOrder().join()).toBe('base,gl-ov-x,polys3d-fill');
 });
 
 test('a source goes with its last tweak', () => {

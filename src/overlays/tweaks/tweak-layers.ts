@@ -5,14 +5,11 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import { addStyleLayer } from '../../map/drawing/drawing-layers';
-import { topLayerOrder } from '../../map/drawing/top-layers';
+import { floorOf } from '../../map/drawing/floors';
 import { currentMap } from '../../map/map-view';
-import { nightShade } from '../../map/overlays/night-shade';
 import type { StyleTweak } from './tweak-choice';
 
 const isOfTweaks = (id: string): boolean => id.startsWith('ql-');
-
-const isOwnDrawing = (id: string): boolean => id.startsWith('gl-') || id === nightShade || topLayerOrder.includes(id);
 
 const isLabel = ({ type }: { type: string }): boolean => type === 'symbol' || type === 'circle';
 
@@ -26,7 +23,7 @@ function listLayers() {
 
 /** The layer directly above all tweaks; none when they are on top. */
 const styleTweakAnchorLayer = (): string | undefined =>
-  listLayers().find(({ id, type }) => !isOfTweaks(id) && (type === 'symbol' || isOwnDrawing(id)))?.id;
+  listLayers().find(({ id, type }) => !isOfTweaks(id) && (type === 'symbol' || floorOf(id) !== undefined))?.id;
 
 /**
  * Puts layers of a tweak onto the map, later ones above earlier ones. Labels and icons go above all other tweaks; lines

@@ -4,6 +4,7 @@ import type { LatLng } from '../../core/geo/lat-lng';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { TileLayer } from '../../map/basemaps/layer-objects';
 import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
@@ -68,7 +69,7 @@ function drawUtmGrid(): void {
       : [line];
   });
   const opacity = overlayLayers.get(key)?.getOpacity() ?? 1;
-  drawTopLayers(sourceId, { type: 'FeatureCollection', features }, gridLayers(opacity));
+  drawTopLayers(floors.ground + 2, sourceId, { type: 'FeatureCollection', features }, gridLayers(opacity));
 }
 
 const toPosition = ({ lat, lng }: LatLng): [number, number] => [lng, lat];

@@ -8,13 +8,14 @@ import { translateHtml, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import {
+  addStyleLayer,
   type DrawingLayer,
   removeGlOverlay,
   runWithIdleRetry,
   upsertGlOverlay,
 } from '../../map/drawing/drawing-layers';
+import { floors } from '../../map/drawing/floors';
 import { openMapPopup } from '../../map/drawing/map-popup';
-import { raiseTopLayers } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { makeCircleRing } from '../../objects/ring-geometry';
@@ -171,13 +172,8 @@ export function restoreViewshed(): void {
       return;
     }
     map.addSource(pictureId, { type: 'image', url: picture, coordinates: corners });
-    map._nativeAddLayer({
-      id: pictureLayer,
-      type: 'raster',
-      source: pictureId,
-      paint: { 'raster-opacity': 0.7, 'raster-fade-duration': 0 },
-    });
-    raiseTopLayers();
+    const paint = { 'raster-opacity': 0.7, 'raster-fade-duration': 0 };
+    addStyleLayer(map, { id: pictureLayer, type: 'raster', source: pictureId, paint }, floors.ground);
   });
   const { lat, lng } = observer;
   const ring = makeCircleRing(lat, lng, options.radiusM);
