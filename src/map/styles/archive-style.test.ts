@@ -73,12 +73,12 @@ test('the generic style colours by name, draws roads wider and labels them along
       ],
     }),
   );
-  const find = (id: string) => style.layers.find((layer) => layer.id === id);
+  const find = (id: string) => style.layers.find((layer) => layer.id === `map-${id}`);
   expect(find('waterway-line')).toMatchObject({ minzoom: 3, maxzoom: 24, paint: { 'line-color': '#3b6fb8' } });
   expect(find('roads-line')).toMatchObject({ paint: { 'line-color': '#e2e8f0', 'line-width': 1.2 } });
   expect(find('transportation-fill')).toMatchObject({ paint: { 'fill-color': '#3a3a4a' } });
   expect(find('roads-label')).toMatchObject({ layout: { 'symbol-placement': 'line' } });
   expect(find('waterway-label')).toBeUndefined();
-  expect(find('polys3d-fill')).toBeUndefined(); // the user's areas are drawn under this name
+  expect(style.layers.map(({ id }) => id)).not.toContain('polys3d-fill'); // the user's areas are drawn under this name
   expectValid(style);
 });

@@ -1,7 +1,6 @@
 /** A style for vector tiles of any schema: every layer of the data is drawn, coloured by a word in its name. */
 import type { FilterSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl';
 import type { ArchiveMetadata } from '../../archives/archive-record';
-import { topLayerOrder } from '../drawing/top-layers';
 import type { RegisteredArchive } from '../renderer/registered-archives';
 import { archiveSource, strangersName } from './archive-source';
 import { makeStyle } from './new-style';
@@ -39,10 +38,7 @@ export function buildGenericVectorStyle(archive: RegisteredArchive): StyleSpecif
   ]);
 }
 
-const isOwnName = (id: string): boolean => /^(gl|ql)-/.test(id) || topLayerOrder.includes(id);
-
-const keepOwnNamesFree = (layer: LayerSpecification): LayerSpecification =>
-  isOwnName(layer.id) ? { ...layer, id: strangersName(layer.id) } : layer;
+const keepOwnNamesFree = (layer: LayerSpecification): LayerSpecification => ({ ...layer, id: strangersName(layer.id) });
 
 const hasNames = ({ fields }: VectorLayer): boolean =>
   typeof fields === 'object' && fields !== null && Object.hasOwn(fields, 'name');
