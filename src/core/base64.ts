@@ -3,7 +3,11 @@
 const sliceLength = 32_768; // more arguments at once overflow the stack
 
 export async function encodeBase64(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  if (globalThis.FileReader) return readDataUrl(new Blob([bytes]));
+  return globalThis.FileReader ? readDataUrl(new Blob([bytes])) : encodeBase64Now(bytes);
+}
+
+/** For a few kilobytes that can't wait. */
+export function encodeBase64Now(bytes: Uint8Array): string {
   let text = '';
   for (let start = 0; start < bytes.length; start += sliceLength) {
     text += String.fromCharCode(...bytes.subarray(start, start + sliceLength));

@@ -147,4 +147,5 @@ test('CoT events with a place become markers', () => {
     { type: 'marker', latlng, name: 'Tom & Jo', desc: 'By the lake', color: '#ff0000' },
     { type: 'marker', latlng: { lat: -1.5, lng: 2 }, name: 'a-f-G', desc: '', color: '#ef4444' },
   ]);
+  expect(readCotPoints(`<events>${text}<event><point`)).toEqual({ ...readCotPoints(text), isPartial: true });
 });

@@ -124,7 +124,7 @@ function drawAreas(item: DrawnItem, rings: Position[][]): ItemDrawing {
 }
 
 /** The closed outlines of an item; none for a kind that isn't an area. */
-function areaRings(item: DrawnItem): Position[][] {
+export function areaRings(item: DrawnItem): Position[][] {
   const { latlng } = item;
   const { shape } = kindOf(item.type);
   if (shape === 'area') return [closeRing(toPositions(item.latlngs))];

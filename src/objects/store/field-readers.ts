@@ -21,6 +21,8 @@ export const textLike =
     pattern.test(asText(value)) ? asText(value) : null;
 
 export const readId = textLike(/^[\w:.-]{1,64}$/);
+/** The CoT type of something on the map, such as `a-f-G-U-C` and `b-m-p-s-m`. */
+export const readTakType = textLike(/^(?=a-[a-z]|b-m-p-)[a-z](-[A-Za-z0-9]{1,12}){1,12}$/);
 export const readFolderId: FieldReader = (value) =>
   typeof value === 'number' && readId(value) ? value : readId(value);
 export const readFlag = (value: unknown): boolean => value !== false;

@@ -9,6 +9,7 @@ import {
   readNumber,
   readPlace,
   readRadii,
+  readTakType,
   textLike,
   textUpTo,
 } from './field-readers';
@@ -31,8 +32,6 @@ type ItemField = {
 };
 
 const number = { read: readNumber };
-/** CoT types of things on the map, such as `a-f-G-U-C` and `b-m-p-s-m`. */
-const takType = /^(?=a-[a-z]|b-m-p-)[a-z](-[A-Za-z0-9]{1,12}){1,12}$/;
 
 const fields: Partial<Record<keyof MapObject, ItemField>> = {
   id: { read: readId, merge: 'never' },
@@ -64,7 +63,7 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
   latlngs: { read: readLine, merge: 'if there' },
   folderId: { read: readFolderId },
   takUid: { read: (value) => textUpTo(200)(value) || null, to: ['saved', 'peers'], merge: 'if there' },
-  takType: { read: textLike(takType), to: ['saved', 'peers'], merge: 'if there' },
+  takType: { read: readTakType, to: ['saved', 'peers'], merge: 'if there' },
   photo: { to: ['saved'], merge: 'never' },
   syncedAt: { ...number, to: [], merge: 'never' },
 };
