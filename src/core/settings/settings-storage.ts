@@ -21,7 +21,7 @@ import {
   listUnsavedChanges,
   markSaved,
   readLeftChanges,
-  removeSignedChanges,
+  removeStoredChanges,
   restoreLeftChanges,
   signChanges,
   trackChangesFromHere,
@@ -105,7 +105,7 @@ export async function loadSettings(): Promise<void> {
   applyChanges(settings, changes);
   // What could not be read must not be overwritten: only the next change is saved, into what the store then holds.
   if (stored === undefined) return;
-  void attempt('restore-settings', () => removeSignedChanges(stored.receipts));
+  void attempt('restore-settings', () => removeStoredChanges(stored.receipts));
   writeSettingsMirror(settings);
   if (isMigrated || changes.size + left.length > 0) scheduleSettingsSave();
 }

@@ -1,22 +1,18 @@
 /**
- * Which settings this page changed since the store last took them. They are also kept in local storage, which is
- * written at once: a page that closes right after a change, or whose store fails, loses nothing. A small database has them
- * also when the browser is killed. Whoever reads or saves the settings next takes over what is left.
+ * Which settings this page changed since the store last took them. The journal has them until then: a page that closes
+ * right after a change, or whose store fails, loses nothing, and whoever reads or saves the settings next takes over what
+ * is left.
  *
  * A change is the path of a setting and its value as JSON. Each overlay's state is a change of its own, so that two
  * pages can switch different overlays.
  */
-import { attempt } from '../error-log';
 import { moduleState } from '../module-state';
 import { type JournalEntry, openJournal, type Receipts } from '../storage/journal';
-import { partingStore } from '../storage/key-value-store';
-import { localKeys, readLocalText, writeLocalText } from '../storage/local-text';
 import { defaultSettings, type Settings, settings } from './settings';
 
 export type SettingsChanges = Map<string, string>;
 
-const keyPrefix = 'quarlith_settings_unsaved.';
-const journal = openJournal(keyPrefix);
+const journal = openJournal('quarlith_settings_unsaved.');
 const overlayPath = 'overlayState/';
 const removed = 'null';
 
@@ -47,9 +43,9 @@ export function trackChangesFromHere(): void {
   state.known = listValues(settings);
 }
 
-function readChanges(key: string): SettingsChanges {
+function readChanges({ content }: JournalEntry): SettingsChanges {
   try {
-    const changes: SettingsChanges = new Map(JSON.parse(readLocalText(key) ?? '[]'));
+    const changes: SettingsChanges = new Map(content as [string, string][] | null);
     for (const text of changes.values()) JSON.parse(text);
     return changes;
   } catch {
@@ -57,15 +53,17 @@ function readChanges(key: string): SettingsChanges {
   }
 }
 
-/** What earlier pages could not store, by the key of its entry. */
-export type LeftChanges = Map<string, SettingsChanges>;
-
-export const readLeftChanges = (): LeftChanges => new Map(localKeys(keyPrefix).map((key) => [key, readChanges(key)]));
+/** What earlier pages could not store. */
+export const readLeftChanges = journal.readLocal;
 
 /** Puts what the store lacks into the record, and returns the entries that it took over. */
-export function applyLeftChanges(record: Settings, changes: LeftChanges, receipts?: Receipts): JournalEntry[] {
-  const left = journal.listOthers(receipts, [...changes.keys()]);
-  for (const { key } of left) applyChanges(record, changes.get(key) as SettingsChanges);
+export function applyLeftChanges(
+  record: Settings,
+  entries: readonly JournalEntry[],
+  receipts?: Receipts,
+): JournalEntry[] {
+  const left = journal.withoutStored(entries, receipts);
+  for (const entry of left) applyChanges(record, readChanges(entry));
   return left;
 }
 
@@ -85,32 +83,18 @@ export function listUnsavedChanges(): SettingsChanges {
 export function keepUnsavedChanges(): boolean {
   const changes = listUnsavedChanges();
   const before = state.entryKey;
-  const key = changes.size > 0 ? journal.nextKey() : null;
-  const text = JSON.stringify([...changes]);
-  if (key && !writeLocalText(key, text)) return false;
-  if (before) writeLocalText(before, null);
-  state.entryKey = key;
-  void attempt('keep-settings', () =>
-    partingStore.runStep(async ({ put, remove }) => {
-      await Promise.all([key && put(key, text), before && remove(before)]);
-    }),
-  );
+  const entry = changes.size > 0 ? journal.add([...changes]) : null;
+  if (entry && !entry.isLocal) return false;
+  state.entryKey = entry?.key ?? null;
+  if (before) void journal.remove(before);
   return true;
 }
 
-/** Puts entries back into local storage that a killed browser had not written to the disk yet. */
-export async function restoreLeftChanges(): Promise<void> {
-  const kept = (await partingStore.keys()).filter((key) => key.startsWith(keyPrefix));
-  for (const key of kept) if (readLocalText(key) === null) writeLocalText(key, await partingStore.getItem<string>(key));
-}
+/** Before the changes that are left are read. */
+export const restoreLeftChanges = journal.restoreLocal;
 
-/** Forgets the entries that the store has. After `restoreLeftChanges`, local storage lists them all. */
-export async function removeSignedChanges(receipts: Receipts = {}): Promise<void> {
-  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) {
-    writeLocalText(key, null);
-    await partingStore.removeItem(key);
-  }
-}
+/** Forgets the entries that the store has. */
+export const removeStoredChanges = journal.removeStored;
 
 export function markSaved(saved: SettingsChanges, receipts: Receipts): void {
   const values = listValues(settings);
@@ -119,6 +103,6 @@ export function markSaved(saved: SettingsChanges, receipts: Receipts): void {
     else state.known.set(path, text);
     if ((values.get(path) ?? removed) === text) state.unsaved.delete(path);
   }
-  for (const key of journal.listSigned(receipts, localKeys(keyPrefix))) writeLocalText(key, null);
   keepUnsavedChanges();
+  void journal.removeStored(receipts);
 }

@@ -5,6 +5,7 @@
 import { moduleState } from '../module-state';
 import { wait } from '../timing';
 import { isDbConnectionLost, isRestored, type KeyValueStore, openStore, type StoreStep } from './database';
+import { readCopiedRecord } from './second-copy/second-copy';
 
 export { isDbConnectionLost, type KeyValueStore, type StoreStep };
 
@@ -56,6 +57,9 @@ const databaseName = 'quarlith-data';
 
 /** A database of its own: a new named store never makes the map items wait for another page. */
 export const kvStore = createRetryingStore(openStore(databaseName, 'records', (key) => writing.isAllowed(key)));
+
+/** A damaged record as it was copied; undefined when it wasn't. */
+export const readSecondCopy = (key: string): Promise<unknown> => readCopiedRecord(databaseName, key);
 
 /** Whether this page found no such database, and made it from the second copy. */
 export const isStoreRestored = (): boolean => isRestored(databaseName);

@@ -67,7 +67,7 @@ export function drawSymbol(sheet: Sheet, item: MapObject, point: LatLng): void {
   drawName(sheet, item.name, x + radius + mm(sheet, 1.2), y, false);
 }
 
-function drawShape(sheet: Sheet, item: MapObject, points: LatLng[]): void {
+function drawShape(sheet: Sheet, item: MapObject, points: readonly LatLng[]): void {
   const { pen } = sheet;
   const isArea = areaKinds.has(item.type);
   const places = points.map((point) => place(sheet, point));

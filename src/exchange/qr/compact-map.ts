@@ -61,7 +61,7 @@ function fromDifferences(list: unknown, start: number): number[] {
   });
 }
 
-const toChains = (points: LatLng[], [lat, lng]: CompactMapRecord['c']): Chains => [
+const toChains = (points: readonly LatLng[], [lat, lng]: CompactMapRecord['c']): Chains => [
   toDifferences(
     points.map((point) => toUnits(point.lat)),
     lat,

@@ -19,7 +19,7 @@ export function goToObject({ type, latlng, latlngs }: MapObject): void {
   else if (latlng) goToPoints([latlng]);
 }
 
-export function goToPoints(points: LatLng[]): void {
+export function goToPoints(points: readonly LatLng[]): void {
   const map = currentMap();
   if (!map || points.length === 0) return;
   if (points.length > 1) {

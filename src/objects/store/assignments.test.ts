@@ -69,7 +69,7 @@ test.each([
     { lat: Number.NaN, lng: 50 },
     { lat: size, lng: size },
   ];
-  const bounds = objectBounds({ latlngs: corners } as MapObject);
+  const bounds = objectBounds({ latlngs: corners } as Partial<MapObject> as MapObject);
   expect(bounds && choosePrintScale(bounds, 8, 10)).toBe(scale);
 });
 

@@ -1,13 +1,6 @@
-/**
- * Keeps what was changed on the map until the store has it. Each change is written twice at once: into local storage,
- * which a closing page can rely on, and into a small database, which has it also when the browser is killed. Whoever
- * opens the app next takes over what is still there.
- */
-import { recordError } from '../../core/error-log';
+/** What was changed on the map and isn't stored yet, as entries of the journal. */
 import { moduleState } from '../../core/module-state';
-import { type JournalEntry, openJournal, type Receipts } from '../../core/storage/journal';
-import { partingStore } from '../../core/storage/key-value-store';
-import { localKeys, readLocalText, writeLocalText } from '../../core/storage/local-text';
+import { type JournalEntry, maxEntryLength, openJournal, type Receipts } from '../../core/storage/journal';
 import type { MapFolder, MapObject, ObjectId, SearchPeriod } from './map-object';
 import { pickFields } from './object-fields';
 import { findObject, objectFolders, opPeriods } from './object-store';
@@ -21,11 +14,8 @@ export type ItemsEntry = {
 };
 export type LeftEntry = JournalEntry & { content: ItemsEntry };
 
-const prefix = 'quarlith_items_unsaved.';
-const journal = openJournal(prefix);
+const journal = openJournal('quarlith_items_unsaved.');
 
-/** Characters that an entry may take of the five million that local storage holds for all pages together. */
-const maxLength = 100_000;
 /** Writing more items twice would take too long: they wait for the save, or until the page is left. */
 const maxItems = 200;
 
@@ -37,11 +27,7 @@ const state = moduleState(() => ({
   /** Folders and periods as they were read or noted last, as texts. */
   folders: '[]',
   periods: '[]',
-  /** Large entries that are nowhere else yet, by key. */
-  waiting: new Map<string, ItemsEntry>(),
-  /** The keys of this page's entries in the small database. */
-  parted: new Set<string>(),
-  /** Whether that database has refused the last entry. */
+  /** Whether the device has refused the last entry. */
   refusal: Promise.resolve(false),
 }));
 
@@ -79,10 +65,15 @@ function writeEntry(): void {
   state.deleted.clear();
   if (entry.objects.length + entry.deleted.length === 0 && isEmpty(entry.folders) && isEmpty(entry.periods)) return;
   knowLists();
-  const key = journal.nextKey();
-  if (entry.objects.length > maxItems) state.waiting.set(key, entry);
-  else writeTwice(key, makeRecords(entry));
+  const isShort = entry.objects.every(({ photo }) => (photo?.length ?? 0) < maxEntryLength);
+  if (entry.objects.length > maxItems) journal.addLater(() => makeRecords(entry), isShort);
+  else state.refusal = journal.add(makeRecords(entry), isShort).isRefused;
 }
+
+const makeRecords = (entry: ItemsEntry): ItemsEntry => ({
+  ...entry,
+  objects: entry.objects.map((item) => pickFields(item, 'saved') as MapObject),
+});
 
 function knowLists(): void {
   state.folders = JSON.stringify(objectFolders());
@@ -98,21 +89,8 @@ export function withoutNoting<Result>(takeOver: () => Result): Result {
   return result;
 }
 
-function writeTwice(key: string, entry: ItemsEntry): void {
-  const isSmall = entry.objects.every(({ photo }) => (photo?.length ?? 0) < maxLength);
-  const text = isSmall ? JSON.stringify(entry) : '';
-  if (text && text.length < maxLength) writeLocalText(key, text);
-  state.parted.add(key);
-  state.refusal = partingStore.setItem(key, entry).then(
-    () => false,
-    () => state.parted.has(key), // unless a save has been faster
-  );
-}
-
-const makeRecords = (entry: ItemsEntry): ItemsEntry => ({
-  ...entry,
-  objects: entry.objects.map((item) => pickFields(item, 'saved') as MapObject),
-});
+/** The receipts for a store that holds these entries, and what this page has changed up to the number `last`. */
+export const signEntries = journal.sign;
 
 /** The number of the last entry: what is saved from now on holds all up to it. */
 export function lastEntry(): number {
@@ -129,50 +107,19 @@ export function isChangeRefused(): Promise<boolean> {
 /** For a page that may be closing. */
 export function leaveChanges(): void {
   writeEntry();
-  for (const [key, entry] of state.waiting) writeTwice(key, makeRecords(entry));
-  state.waiting.clear();
+  journal.writeWaiting();
 }
-
-export const signEntries = journal.sign;
 
 /** Forgets the entries with a receipt, of which `left` came from other pages. */
-export async function clearEntries(receipts: Receipts, left: readonly LeftEntry[]): Promise<void> {
-  for (const key of journal.listSigned(receipts, localKeys(prefix))) writeLocalText(key, null);
-  for (const key of journal.listSigned(receipts, [...state.waiting.keys()])) state.waiting.delete(key);
-  const saved = journal.listSigned(receipts, [...state.parted]);
-  for (const key of saved) state.parted.delete(key);
-  await removeParted([...saved, ...left.map(({ key }) => key)]);
-}
+export const removeStoredEntries = journal.removeStored;
 
-async function removeParted(keys: readonly string[]): Promise<void> {
-  if (keys.length === 0) return;
-  // Those that stay have their receipts, and go with a later start.
-  await partingStore.runStep((step) => Promise.all(keys.map(step.remove))).catch(() => {});
-}
-
-function parseEntry(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null');
-  } catch {
-    return null; // cut off: the other entries still count
-  }
+function isItemsEntry(entry: JournalEntry): entry is LeftEntry {
+  const content = entry.content as Partial<ItemsEntry> | null;
+  return Boolean(
+    Array.isArray(content?.objects) && Array.isArray(content.deleted) && content.folders && content.periods,
+  );
 }
 
 /** What other pages have left, from the oldest on. */
-export async function readLeftEntries(receipts?: Receipts): Promise<LeftEntry[]> {
-  const parted = await partingStore.keys().catch((error): string[] => {
-    recordError(error, 'read-left-items'); // without them the stored items can still be read
-    return [];
-  });
-  await removeParted(journal.listSigned(receipts ?? {}, parted));
-  const entries = journal.listOthers(receipts, [...new Set([...localKeys(prefix), ...parted])]);
-  const read = ({ key }: JournalEntry) =>
-    parted.includes(key) ? partingStore.getItem(key) : parseEntry(readLocalText(key));
-  const contents = await Promise.all(entries.map(read));
-  return entries.flatMap((entry, index) => {
-    const content = contents[index] as Partial<ItemsEntry> | null;
-    return Array.isArray(content?.objects) && Array.isArray(content.deleted) && content.folders && content.periods
-      ? [{ ...entry, content: content as ItemsEntry }]
-      : [];
-  });
-}
+export const readLeftEntries = async (receipts?: Receipts): Promise<LeftEntry[]> =>
+  (await journal.readLeft(receipts)).filter(isItemsEntry);

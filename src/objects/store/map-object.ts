@@ -8,7 +8,8 @@ export type AssignmentDetails = Partial<Record<(typeof assignmentFieldKeys)[numb
 export type ClueDetails = Partial<Record<(typeof clueFieldKeys)[number], string | number | null>>;
 
 /**
- * One map item, written by `changeItems` alone. Times are milliseconds since 1970, lengths metres, angles degrees.
+ * One map item, written by `changeItems` alone. A changed list or block is a new one: what is stored is told by that.
+ * Times are milliseconds since 1970, lengths metres, angles degrees.
  */
 export type MapObject = Readonly<ItemFields> & {
   /** Being moved with the map, so that it isn't drawn at its place. */
@@ -23,8 +24,8 @@ type ItemFields = {
   desc?: string;
   color?: string | null;
   visible: boolean;
-  sar?: AssignmentDetails | null;
-  clue?: ClueDetails | null;
+  sar?: Readonly<AssignmentDetails> | null;
+  clue?: Readonly<ClueDetails> | null;
   pinIcon?: string | null;
   /** A factor. */
   iconSize?: number | null;
@@ -36,7 +37,7 @@ type ItemFields = {
   rings?: number | null;
   spacing?: number | null;
   bearing?: number | string | null;
-  customRadii?: number[] | null;
+  customRadii?: readonly number[] | null;
   thickness?: number | null;
   b1?: number | null;
   b2?: number | null;
@@ -44,8 +45,8 @@ type ItemFields = {
   inner?: number | null;
   /** The radius of an item of the kind `circle`. */
   radius?: number | null;
-  latlng?: LatLng | null;
-  latlngs?: LatLng[] | null;
+  latlng?: Readonly<LatLng> | null;
+  latlngs?: readonly LatLng[] | null;
   folderId?: ObjectId | null;
   takUid?: string | null;
   takType?: string | null;

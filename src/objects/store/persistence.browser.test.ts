@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
-import { kvStore, partingStore } from '../../core/storage/key-value-store';
+import { kvStore, partingStore, readSecondCopy } from '../../core/storage/key-value-store';
 import { makeRoom } from '../../core/storage/make-room';
 import { unsavedMessages } from '../../core/storage/unsaved';
 import { eventually } from '../../testing/eventually';
+import { quarlUndo } from '../../ui/undo-banner';
 import { deleteObject } from './deletion';
 import { createFolder } from './folders';
 import { type ItemChange, itemFeed } from './item-feed';
@@ -183,6 +184,70 @@ test('an edit writes only the part of the items that it is in', async () => {
   expect(mapObjects()[120]).toMatchObject({ name: 'edited', photo: 'data:image/png;base64,AAAA' });
 });
 
+test('a deletion writes only the part that the item was in, and undoing it puts the item back there', async () => {
+  await loadMapItems();
+  addMapObjects(Array.from({ length: 250 }, (_, index) => ({ name: `Item ${index}`, ...at(index / 10) })));
+  await persistMapItems();
+  const before = names();
+  const partKeys = async () => (await kvStore.getItem<{ parts: string[] }>('quarlith_v3'))?.parts ?? [];
+  const parts = await partKeys();
+  deleteObject(mapObjects()[0].id);
+  await persistMapItems();
+  const shrunk = await partKeys();
+  expect(shrunk.map((key) => parts.indexOf(key))).toEqual([-1, 1, 2]);
+  expect(await storedNames()).toEqual(before.slice(1));
+  await quarlUndo();
+  await persistMapItems();
+  expect((await partKeys()).map((key) => parts.indexOf(key))).toEqual([-1, 1, 2]);
+  expect(await storedNames()).toEqual(before);
+  await startAgain();
+  expect(names()).toEqual(before);
+});
+
+/** As pages of the version before do: they cut the whole list into parts of a hundred, and know no other fields. */
+async function saveAsBefore(change: (items: MapObject[]) => MapObject[]): Promise<void> {
+  const head = (await kvStore.getItem<Record<string, string[]>>('quarlith_v3')) ?? {};
+  const items = change(await stored());
+  const parts: string[] = [];
+  for (let start = 0; start < items.length; start += 100) {
+    parts.push(`quarlith_v3:theirs${start}`);
+    await kvStore.setItem(parts[start / 100], JSON.stringify(items.slice(start, start + 100)));
+  }
+  for (const key of head.parts) await kvStore.removeItem(key);
+  const { origin, saves, photos, receipts } = head;
+  await kvStore.setItem('quarlith_v3', {
+    revision: 'theirs',
+    origin,
+    saves: Number(saves) + 1,
+    parts,
+    photos,
+    receipts,
+  });
+}
+
+test('a page of the version before that is still open and this one keep what both change', async () => {
+  await loadMapItems();
+  const items = addMapObjects(
+    Array.from({ length: 250 }, (_, index) => ({ name: `Item ${index}`, ...at(index / 10) })),
+  );
+  deleteObject(items[0].id);
+  await persistMapItems();
+  await saveAsBefore((all) =>
+    all.filter(({ id }) => id !== items[120].id).concat({ ...all[0], id: 'new', name: 'theirs' }),
+  );
+  deleteObject(items[1].id);
+  changeItems([items[249]], { name: 'ours' });
+  await persistMapItems();
+  const expected = items
+    .slice(2)
+    .filter(({ id }) => id !== items[120].id)
+    .map(({ name }) => name);
+  expect(await storedNames()).toEqual([...expected, 'theirs']);
+  expect(expected.at(-1)).toBe('ours');
+  await startAgain();
+  expect(names()).toEqual([...expected, 'theirs']);
+});
+
 test('a page reads only what another one has changed, and nothing while it is hidden', async () => {
   await loadMapItems();
   const photo = 'data:image/png;base64,AAAA';
@@ -212,13 +277,15 @@ test('a page reads only what another one has changed, and nothing while it is hi
   expect(written).not.toHaveBeenCalled();
 });
 
+const isEntry = (key: string) => key.includes('items_unsaved');
+
 /** As after closing the page right now: nothing that it still had to do is done. */
 async function closeNow(partedEntries: number): Promise<void> {
   await Promise.resolve();
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
   vi.spyOn(kvStore, 'runStep').mockReturnValue(new Promise(() => {}));
-  await eventually(async () => expect(await partingStore.keys()).toHaveLength(partedEntries));
+  await eventually(async () => expect((await partingStore.keys()).filter(isEntry)).toHaveLength(partedEntries));
   vi.restoreAllMocks();
   resetModuleState();
 }
@@ -229,7 +296,7 @@ test.each(['pages are closed', 'the browser is killed'])(
     followOtherPages();
     await loadMapItems();
     const old = addMapObject({ name: 'old', ...at(1) });
-    addMapObject({ name: 'gone', ...at(3) });
+    const { id: goneId } = addMapObject({ name: 'gone', ...at(3) });
     addMapObject({ name: 'gone', id: 'tak:1', ...at(6) });
     await persistMapItems();
     changeItems([old], { name: 'renamed' });
@@ -248,12 +315,12 @@ test.each(['pages are closed', 'the browser is killed'])(
 
     await loadMapItems();
     expect(names()).toEqual(['renamed', 'with photo', 'other']);
+    expect(itemTombstones.get(goneId)).not.toBeNull(); // or an older copy from elsewhere would bring it back
     expect(mapObjects()[1].photo).toBe(photo);
     expect(objectFolders().map(({ name }) => name)).toEqual(['Markers', 'Camps']);
     await persistMapItems();
     expect(await storedNames()).toEqual(['renamed', 'with photo', 'other']);
-    expect(await partingStore.keys()).toEqual([]);
-    expect(Object.keys(localStorage).filter((key) => key.includes('items'))).toEqual([]);
+    expect([...Object.keys(localStorage), ...(await partingStore.keys())].filter(isEntry)).toEqual([]);
   },
 );
 
@@ -357,6 +424,31 @@ test.each<[string, (head: { parts: string[] }) => [key: string, value: unknown],
   expect(mapObjects()).toHaveLength(count + 1);
   expect(banner()).toBeUndefined();
   expect(await kvStore.getItem(`quarlith_damaged:${key}`)).toBe(value);
+});
+
+test.each([
+  ['a damaged part', 'parts', '{"x":'],
+  ['a missing part', 'parts', undefined],
+  ['a missing photo', 'photos', undefined],
+] as const)('%s comes back from the second copy, and is stored again', async (_, list, value) => {
+  await loadMapItems();
+  addMapObjects(Array.from({ length: 150 }, (_, index) => ({ photo, ...at(index / 10) })));
+  await persistMapItems();
+  const damage = async () => {
+    const key = (await kvStore.getItem<Record<string, string[]>>('quarlith_v3'))?.[list][0] ?? '';
+    await eventually(async () => expect(await readSecondCopy(key)).toBeTruthy());
+    await (value ? kvStore.setItem(key, value) : kvStore.removeItem(key));
+    return key;
+  };
+  const key = await damage();
+  resetModuleState();
+  await loadMapItems();
+  const isWhole = () => mapObjects().length === 150 && mapObjects().every((item) => item.photo === photo);
+  expect(isWhole()).toBe(true);
+  expect(banner()).not.toContain('damaged');
+  await startAgain();
+  expect(isWhole()).toBe(true);
+  expect(await kvStore.keys()).not.toContain(key);
 });
 
 test('one damaged record does not keep the others from the map', async () => {

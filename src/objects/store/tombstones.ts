@@ -1,7 +1,8 @@
 /** The ids of deleted items, so that older copies from elsewhere don't bring them back. */
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
-import { readLocalText, writeLocalText } from '../../core/storage/local-text';
+import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
+import { readLocalText } from '../../core/storage/local-text';
 import type { ObjectId } from './map-object';
 
 export const tombstonesKey = 'quarl_tombstones_v1';
@@ -46,7 +47,7 @@ function change(id: string, time: number | null): void {
   state.changed.set(id, time);
   if (state.isSavePending) return;
   state.isSavePending = true;
-  queueMicrotask(save);
+  void save();
 }
 
 function forgetRevivals(): void {
@@ -54,12 +55,13 @@ function forgetRevivals(): void {
 }
 
 /** One write for all items that are deleted together, into what other pages have stored. */
-function save(): void {
+async function save(): Promise<void> {
+  await restoreLastingTexts(); // or deletions that a killed browser had lost would be written over
   state.times = undefined;
   const text = JSON.stringify(Object.fromEntries(times()));
   state.isSavePending = false;
   // What can't be stored holds until the page is closed, and is tried again with the next change.
-  if (writeLocalText(tombstonesKey, text)) forgetRevivals();
+  if (writeLastingText(tombstonesKey, text)) forgetRevivals();
   else recordError('The list of deleted map items could not be stored', 'save-deletions');
 }
 
@@ -73,6 +75,12 @@ const get = (id: ObjectId): number | null => times().get(String(id)) ?? null;
 export const itemTombstones = {
   prune,
   get,
+
+  /** Before stored items are taken over. */
+  async restore(): Promise<void> {
+    await restoreLastingTexts();
+    state.times = undefined;
+  },
 
   /** Another page has stored deletions. */
   reread(): void {

@@ -15,6 +15,12 @@ export async function openCopyFolder(database: string): Promise<FileSystemDirect
 export const inCopyTurn = <Result>(run: () => Promise<Result>): Promise<Result> =>
   navigator.locks.request(copyFolderName, run) as Promise<Result>;
 
+/** Fails when there is none. */
+export async function readRecord(database: string, key: string): Promise<unknown> {
+  const file = await (await openCopyFolder(database)).getFileHandle(fileNameOf(key));
+  return JSON.parse(await (await file.getFile()).text());
+}
+
 /** A damaged copy doesn't keep the others away. */
 export async function readRecords(database: string): Promise<[key: string, value: unknown][]> {
   const records: [string, unknown][] = [];

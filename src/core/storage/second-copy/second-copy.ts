@@ -53,3 +53,13 @@ export async function readCopy(database: string): Promise<StoreContent | undefin
   const { readRecords } = await import('./copy-files');
   return { storeName, records: await readRecords(database) };
 }
+
+/** Undefined when there is no copy that can be read. */
+export async function readCopiedRecord(database: string, key: string): Promise<unknown> {
+  try {
+    const { readRecord } = await import('./copy-files');
+    return await readRecord(database, key);
+  } catch {
+    return undefined;
+  }
+}
