@@ -1,0 +1,127 @@
+/** The other members of the session, as they were last heard. Whoever shows them listens to `teamEvents.peers`. */
+import { moduleState } from '../../core/module-state';
+import { readNumber, readPlace, textUpTo } from '../../objects/store/field-readers';
+import { teamEvents } from '../team-events';
+import { readSyncColor, type SyncMember } from './identity';
+
+/** Each change makes a new record, so those who draw peers see by comparing records which have changed. */
+export type SyncPeer = Readonly<
+  Partial<Omit<SyncMember, 'peerId' | 'color'>> & {
+    /** Names the peer here: a room gives its members ids of its own. */
+    peerId: string;
+    /** The peer id that the member itself announces. */
+    sender?: string;
+    color: string;
+    session?: string;
+    lat?: number;
+    lng?: number;
+    heading?: number;
+    /** When it was there, by its own clock. */
+    ts?: number;
+    /** When this was received: silence is measured by the clock here. */
+    heardAt?: number;
+    /** Silent, or gone: it stays where it was last heard. */
+    frozen?: boolean;
+  }
+>;
+
+const silenceLimit = 45_000; // ms
+const peerColorPalette = ['#3b82f6', '#22c55e', '#f59e0b', '#a855f7', '#06b6d4', '#ec4899', '#ef4444', '#84cc16'];
+
+const state = moduleState(() => ({ peers: new Map<string, SyncPeer>(), colorsGiven: 0 }));
+
+export const listSyncPeers = (): SyncPeer[] => [...state.peers.values()];
+export const countLivePeers = (): number => listSyncPeers().filter(({ frozen }) => !frozen).length;
+
+const nextColor = (): string => peerColorPalette[state.colorsGiven++ % peerColorPalette.length];
+
+const readName = textUpTo(48);
+const readTerm = textUpTo(32);
+const peerIdPattern = /^p[0-9a-z]{6,16}$/;
+
+export const isPeerId = (value: unknown): value is string => typeof value === 'string' && peerIdPattern.test(value);
+
+type Payload = Record<string, unknown>;
+const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
+
+/** What a payload says of its sender. What it leaves out, or gets wrong, isn't there. */
+function readMember({ name, role, team, color, peerId, session }: Payload): Partial<SyncPeer> {
+  const texts = { name: readName(name), role: readTerm(role), team: readTerm(team), session: readTerm(session) };
+  return {
+    ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text)),
+    ...(readSyncColor(color) && { color: color as string }),
+    ...(isPeerId(peerId) && { sender: peerId }),
+  };
+}
+
+function changePeer(key: string, changes: Partial<SyncPeer>): void {
+  const peer = state.peers.get(key) ?? { peerId: key, color: changes.color ?? nextColor() };
+  state.peers.set(key, { ...peer, ...changes });
+}
+
+/** A member who comes back to a room has a new id there: the entry that it left behind goes. */
+function dropDuplicatePeers(key: string): void {
+  const sender = state.peers.get(key)?.sender;
+  if (!sender) return;
+  for (const peer of listSyncPeers()) {
+    if (peer.frozen && peer.sender === sender && peer.peerId !== key) state.peers.delete(peer.peerId);
+  }
+}
+
+export function addSyncPeer(key: string): void {
+  if (!state.peers.has(key)) changePeer(key, {});
+  teamEvents.peers.tell();
+}
+
+export function handlePeerHello(payload: unknown, key: string): void {
+  if (!isPayload(payload)) return;
+  changePeer(key, readMember(payload));
+  dropDuplicatePeers(key);
+  teamEvents.peers.tell();
+}
+
+export function handlePeerPosition(payload: unknown, key: string): void {
+  const place = readPlace(payload);
+  if (!isPayload(payload) || !place) return;
+  const heading = readNumber(payload.heading);
+  const now = Date.now();
+  changePeer(key, {
+    ...readMember(payload),
+    ...place,
+    ...(heading !== null && { heading }),
+    ts: readNumber(payload.ts) ?? now,
+    heardAt: now,
+    frozen: false,
+  });
+  dropDuplicatePeers(key);
+  teamEvents.peers.tell();
+}
+
+export function freezeSilentPeers(): void {
+  const isSilent = ({ frozen, heardAt }: SyncPeer): boolean =>
+    !frozen && heardAt !== undefined && Date.now() - heardAt > silenceLimit;
+  const silent = listSyncPeers().filter(isSilent);
+  for (const { peerId } of silent) changePeer(peerId, { frozen: true });
+  if (silent.length > 0) teamEvents.peers.tell();
+}
+
+/** A peer who has left the room stays on the map where it was. One that was never there goes. */
+export function handlePeerLeft(key: string): void {
+  const peer = state.peers.get(key);
+  if (!peer) return;
+  if (peer.lat === undefined) state.peers.delete(key);
+  else changePeer(key, { frozen: true });
+  teamEvents.peers.tell();
+}
+
+export function removeFrozenPeers(): number {
+  const frozen = listSyncPeers().filter((peer) => peer.frozen);
+  for (const { peerId } of frozen) state.peers.delete(peerId);
+  if (frozen.length > 0) teamEvents.peers.tell();
+  return frozen.length;
+}
+
+export function removeAllPeers(): void {
+  state.peers.clear();
+  teamEvents.peers.tell();
+}
