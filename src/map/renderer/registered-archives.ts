@@ -1,6 +1,5 @@
 /** The saved maps that are open for drawing. An archive that would draw a blank map is refused here, with the reason. */
 
-import { checkArchive } from '../../archives/archive-check';
 import { mountArchive, type OpenArchive } from '../../archives/archive-reader';
 import {
   type ArchiveMetadata,
@@ -78,6 +77,7 @@ async function readDrawableMetadata({ record, pmtiles }: OpenArchive): Promise<A
 
 async function recordDiagnosis({ id, name }: ArchiveRecord): Promise<void> {
   try {
+    const { checkArchive } = await import('../../archives/archive-check');
     const { stage, declaredBytes, serverLength, sizeOnDisk, metaProbe = null, detail } = await checkArchive(id);
     recordError(
       `archive "${name}": stage=${stage} declared=${declaredBytes} served=${serverLength} onDisk=${sizeOnDisk} metaProbe=${JSON.stringify(metaProbe)} detail=${detail}`,
