@@ -58,7 +58,7 @@ const steps = new Set([
   followKeepAwakeSetting,
   applyCircularScale,
   restoreOverlays,
-  applyConnectivityChange, // takes live overlays off again
+  applyConnectivityChange,
   restoreBasemap,
 ]);
 

@@ -1,17 +1,19 @@
 /** Puts the overlays that were on back on the map, with their opacity. */
 import { attempt, recordError } from '../core/error-log';
+import { isOnline } from '../core/network';
 import { type OverlayStateEntry, settings } from '../core/settings/settings';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
 import { syncOverlays } from '../map/overlays/sync-overlays';
-
-/** Those that show a moment or an idea of the user start switched off; the wind has a setting of its own. */
-const startsOff = new Set(['sunShade', 'terrainBands', 'windPlot']);
+import { overlayTable } from '../overlays/overlay-table';
 
 function restoreOverlay(map: MapView, key: string, { on, opacity }: OverlayStateEntry): void {
   const layer = overlayLayers.get(key);
   if (typeof opacity === 'number') layer?.setOpacity(opacity);
-  if (!on || startsOff.has(key)) return;
+  const overlay = overlayTable.get(key);
+  const startsOff = overlay?.kind === 'computed' && overlay.startsOff;
+  const comesLater = overlay?.isLive && !isOnline(); // with the network
+  if (!on || startsOff || comesLater) return;
   if (layer) layer.addTo(map);
   else void showLater(key);
 }
@@ -30,9 +32,9 @@ async function showLater(key: string): Promise<void> {
 export function restoreOverlays(): void {
   const map = currentMap();
   if (!map) return;
+  settings.overlayState.windPlot = { ...settings.overlayState.windPlot, on: settings.windPlot }; // a setting of its own
   for (const [key, entry] of Object.entries(settings.overlayState)) {
     void attempt('restore-overlay', () => restoreOverlay(map, key, entry));
   }
-  if (settings.windPlot) void showLater('windPlot');
   syncOverlays();
 }

@@ -5,27 +5,13 @@ import {
   createArcgisServiceLayer,
   createGeoJsonOverlay,
   createTileLayer,
+  type GeoJsonOverlay,
   type TileLayer,
 } from '../map/basemaps/layer-objects';
 import { serviceUrl } from '../map/basemaps/tile-urls';
 import { syncOverlays, wireLayerSync } from '../map/overlays/sync-overlays';
 import { refreshTerrainSource } from '../map/renderer/terrain-source';
-import { overlayName } from '../offline/tiles/overlay-hooks';
-import { pageAction } from '../ui/page-actions';
 import { type FeedOverlay, type ImageOverlay, overlayTable } from './overlay-table';
-
-const loadFireHotspots = pageAction<[force: boolean]>('loadFireHotspots');
-
-/** What else happens when an overlay is put on the map. */
-const onAdd = new Map<string, () => unknown>([
-  ['hillshade', chooseElevationAgain],
-  ['earthquakes', pageAction('loadEarthquakes')],
-  ['wildfire', pageAction('loadWildfirePerimeters')],
-  ['fireHotspots', () => loadFireHotspots(true)],
-  ['reservations', pageAction('loadReservations')],
-  ['huntUnits', pageAction('loadHuntUnits')],
-  ['avalanche', pageAction('loadAvalancheForecast')],
-]);
 
 async function chooseElevationAgain(): Promise<void> {
   try {
@@ -41,21 +27,28 @@ export function initOverlayLayers(): void {
   for (const [key, overlay] of overlayTable) {
     if (overlay.kind === 'computed') continue;
     const layer = overlay.kind === 'feed' ? makeFeedLayer(overlay) : makeImageLayer(key, overlay);
-    layer._onAddHook = onAdd.get(key) ?? null;
+    layer._name = () => translateText(overlay.label);
     wireLayerSync(layer);
     overlayLayers.set(key, layer);
   }
 }
 
-const makeFeedLayer = ({ opacity, attribution, options }: FeedOverlay) =>
-  createGeoJsonOverlay({ opacity, attribution, ...options });
+function makeFeedLayer({ load, opacity, attribution, options }: FeedOverlay): GeoJsonOverlay {
+  const layer = createGeoJsonOverlay({ opacity, attribution, ...options });
+  layer._onAddHook = load;
+  return layer;
+}
 
 function makeImageLayer(key: string, overlay: ImageOverlay): TileLayer {
   const { kind, host, path, layers, drawing, minZoom, maxNativeZoom, opacity, attribution } = overlay;
   const url = serviceUrl(host, path);
   const options = { minZoom, maxNativeZoom, maxZoom: 21, opacity, attribution, ...overlay.options };
   if (kind === 'arcgis') return createArcgisServiceLayer(url, { ...options, layers, drawing });
-  if (kind === 'tiles') return createTileLayer(url, options);
+  if (kind === 'tiles') {
+    const layer = createTileLayer(url, options);
+    if (options._demHillshade) layer._onAddHook = chooseElevationAgain;
+    return layer;
+  }
   return createTileLayer(`quarl-wms://${key}/{z}/{x}/{y}`, {
     ...options,
     _isWms: true,
@@ -66,7 +59,8 @@ function makeImageLayer(key: string, overlay: ImageOverlay): TileLayer {
   });
 }
 
-overlayName.connect((key) => {
+/** Translated. The user has named some of them. */
+export function overlayName(key: string): string {
   const label = overlayTable.get(key)?.label;
-  return label ? translateText(label) : overlayLayers.get(key)?._name;
-});
+  return label ? translateText(label) : (overlayLayers.get(key)?._name?.() ?? key);
+}

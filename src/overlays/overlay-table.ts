@@ -12,6 +12,7 @@ import {
   esriTextSymbol,
   type ServiceName,
 } from '../map/basemaps/tile-urls';
+import { pageAction } from '../ui/page-actions';
 
 /** A server draws the images: as tiles, or on request as an ArcGIS map service or a WMS. */
 export type ImageOverlay = {
@@ -33,6 +34,7 @@ export type ImageOverlay = {
 /** Its features are loaded when it is put on the map. Where they follow the view, its box goes into the path. */
 export type FeedOverlay = {
   kind: 'feed';
+  load(): unknown;
   host: ServiceName;
   path: string;
   opacity: number;
@@ -40,20 +42,67 @@ export type FeedOverlay = {
   options?: Partial<GeoJsonOverlayOptions>;
 };
 
-/** Made by a feature of the app: terrain shadings, the grid and the wind. */
-type ComputedOverlay = { kind: 'computed' };
+/** Made by a feature of the app, which has the switch: terrain shadings, the grid and the wind. */
+type ComputedOverlay = {
+  kind: 'computed';
+  toggle: ReturnType<typeof pageAction<[isOn: boolean]>>;
+  /** Shows a moment or an idea of the user, and isn't switched on again at the next start. */
+  startsOff?: true;
+};
 
-/** The label is in English, for `translateText`. */
-export type Overlay = { label: string; icon: string } & (ImageOverlay | FeedOverlay | ComputedOverlay);
+/** In the order of the Layers panel. */
+export const overlayGroupTitles = {
+  terrain: markForTranslation('Terrain'),
+  reference: markForTranslation('Topographic / Reference'),
+  discovery: markForTranslation('Route Discovery'),
+  marine: markForTranslation('Water & marine'),
+  weather: markForTranslation('Weather & hazards'),
+  recreation: markForTranslation('Trails & recreation (US)'),
+  transport: markForTranslation('Access & transport (US)'),
+  landStatus: markForTranslation('Land status (US)'),
+  hazards: markForTranslation('Water & hazards (US)'),
+  groundCover: markForTranslation('Ground cover (US)'),
+  fieldData: markForTranslation('Field data (US)'),
+};
+
+export type Overlay = {
+  /** In English, for `translateText`. */
+  label: string;
+  icon: string;
+  group: keyof typeof overlayGroupTitles;
+  /** In its group, where that isn't the place that it has here. */
+  place?: 'first' | 'last';
+  /** Shows what happens at the moment: without a network it leaves the map. */
+  isLive?: true;
+} & (ImageOverlay | FeedOverlay | ComputedOverlay);
+
+const loadFireHotspots = pageAction<[force: boolean]>('loadFireHotspots');
 
 const drawSublayers = (ids: number[], symbol: object, labelSymbol?: object, labelField?: string) =>
   buildArcgisDynamicLayers(ids.map((id) => [id, symbol, labelSymbol, labelField]));
 
 export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
   Object.entries<Overlay>({
+    utmGrid: {
+      label: markForTranslation('UTM / MGRS grid'),
+      icon: 'globe',
+      group: 'reference',
+      kind: 'computed',
+      toggle: pageAction('toggleUtmGrid'),
+    },
+    windPlot: {
+      label: markForTranslation('Wind barbs (Open-Meteo)'),
+      icon: 'wind',
+      group: 'weather',
+      place: 'first',
+      isLive: true,
+      kind: 'computed',
+      toggle: pageAction('toggleWindPlot'),
+    },
     hillshade: {
       label: markForTranslation('Hillshade (worldwide)'),
       icon: 'hillshade',
+      group: 'terrain',
       kind: 'tiles',
       options: { _demHillshade: true },
       host: 'esri',
@@ -65,6 +114,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usgsShadedRelief: {
       label: markForTranslation('Shaded relief (USGS, US only)'),
       icon: 'hillshade',
+      group: 'terrain',
       kind: 'tiles',
       host: 'usgsBasemaps',
       path: '/arcgis/rest/services/USGSShadedReliefOnly/MapServer/tile/{z}/{y}/{x}',
@@ -75,6 +125,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usgsHydroCached: {
       label: markForTranslation('Hydrography (USGS NHD)'),
       icon: 'water',
+      group: 'marine',
       kind: 'tiles',
       host: 'usgsBasemaps',
       path: '/arcgis/rest/services/USGSHydroCached/MapServer/tile/{z}/{y}/{x}',
@@ -85,6 +136,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usgs3depTint: {
       label: markForTranslation('Elevation tint (USGS 3DEP)'),
       icon: 'terrain',
+      group: 'terrain',
       kind: 'tiles',
       host: 'usgsElevation',
       path: '/arcgis/rest/services/3DEPElevation/ImageServer/exportImage?bbox={bbox-epsg-3857}&bboxSR=3857&imageSR=3857&size=256,256&format=png32&transparent=true&f=image&renderingRule=%7B%22rasterFunction%22%3A%22Hillshade%20Elevation%20Tinted%22%7D',
@@ -95,6 +147,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usgsQuadIndex: {
       label: markForTranslation('Quad index, 7.5′ (USGS)'),
       icon: 'globe',
+      group: 'reference',
       kind: 'tiles',
       host: 'usgsCartography',
       path: '/arcgis/rest/services/map_indices/MapServer/export?bbox={bbox-epsg-3857}&bboxSR=3857&imageSR=3857&size=256,256&dpi=96&format=png32&transparent=true&layers=show%3A4%2C10&f=image',
@@ -105,6 +158,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     openseamap: {
       label: markForTranslation('OpenSeaMap'),
       icon: 'openseamap',
+      group: 'marine',
+      place: 'first',
       kind: 'tiles',
       host: 'openSeaMap',
       path: '/seamark/{z}/{x}/{y}.png',
@@ -115,6 +170,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     publiclands: {
       label: markForTranslation('Public Lands (BLM)'),
       icon: 'publiclands',
+      group: 'discovery',
       kind: 'tiles',
       host: 'blm',
       path: '/arcgis/rest/services/lands/BLM_Natl_SMA_Cached_with_PriUnk/MapServer/tile/{z}/{y}/{x}',
@@ -125,6 +181,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     snowPistes: {
       label: markForTranslation('Ski pistes'),
       icon: 'snow',
+      group: 'discovery',
       kind: 'tiles',
       host: 'openSnowMap',
       path: '/pistes/{z}/{x}/{y}.png',
@@ -135,6 +192,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     esriRef: {
       label: markForTranslation('Reference labels'),
       icon: 'esriGray',
+      group: 'reference',
       kind: 'tiles',
       host: 'esri',
       path: '/ArcGIS/rest/services/Reference/World_Reference_Overlay/MapServer/tile/{z}/{y}/{x}',
@@ -145,6 +203,9 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     nexradRadar: {
       label: markForTranslation('Weather radar (NEXRAD)'),
       icon: 'wind',
+      group: 'weather',
+      place: 'first',
+      isLive: true,
       kind: 'tiles',
       host: 'iowaMesonet',
       path: '/cache/tile.py/1.0.0/nexrad-n0q-900913/{z}/{x}/{y}.png',
@@ -155,6 +216,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     blmPlss: {
       label: markForTranslation('PLSS survey grid (BLM)'),
       icon: 'globe',
+      group: 'fieldData',
       kind: 'arcgis',
       host: 'blm',
       path: '/arcgis/rest/services/Cadastral/BLM_Natl_PLSS_CadNSDI/MapServer',
@@ -166,6 +228,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usfsMvum: {
       label: markForTranslation('USFS Motor Vehicle Use'),
       icon: 'track',
+      group: 'recreation',
       kind: 'arcgis',
       host: 'forestService',
       path: '/arcx/rest/services/EDW/EDW_MVUM_01/MapServer',
@@ -176,6 +239,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usfsTrails: {
       label: markForTranslation('Trails on national forests (USFS)'),
       icon: 'trails',
+      group: 'recreation',
+      place: 'first',
       kind: 'arcgis',
       host: 'forestService',
       path: '/arcx/rest/services/EDW/EDW_TrailNFSPublish_01/MapServer',
@@ -188,6 +253,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usfsRoads: {
       label: markForTranslation('USFS roads'),
       icon: 'track',
+      group: 'transport',
       kind: 'arcgis',
       host: 'forestService',
       path: '/arcx/rest/services/EDW/EDW_RoadBasic_01/MapServer',
@@ -200,6 +266,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usfsRecSites: {
       label: markForTranslation('USFS recreation sites'),
       icon: 'camp',
+      group: 'recreation',
       kind: 'arcgis',
       host: 'forestService',
       path: '/arcx/rest/services/EDW/EDW_RecreationOpportunities_01/MapServer',
@@ -212,6 +279,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     tnmTrails: {
       label: markForTranslation('Trails nationwide (USGS)'),
       icon: 'trails',
+      group: 'recreation',
+      place: 'first',
       kind: 'arcgis',
       host: 'usgsCartography',
       path: '/arcgis/rest/services/transportation/MapServer',
@@ -224,6 +293,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     tnmRoads: {
       label: markForTranslation('Roads incl. 4WD (USGS)'),
       icon: 'track',
+      group: 'transport',
       kind: 'arcgis',
       host: 'usgsCartography',
       path: '/arcgis/rest/services/transportation/MapServer',
@@ -235,6 +305,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     tnmWilderness: {
       label: markForTranslation('Wilderness areas'),
       icon: 'publiclands',
+      group: 'landStatus',
       kind: 'arcgis',
       host: 'usgsCartography',
       path: '/arcgis/rest/services/govunits/MapServer',
@@ -246,6 +317,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     femaFlood: {
       label: markForTranslation('Flood zones (FEMA)'),
       icon: 'water',
+      group: 'hazards',
       kind: 'arcgis',
       host: 'fema',
       path: '/arcgis/rest/services/public/NFHL/MapServer',
@@ -258,6 +330,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     gnisNames: {
       label: markForTranslation('Place names (USGS GNIS)'),
       icon: 'label',
+      group: 'fieldData',
+      place: 'first',
       kind: 'arcgis',
       host: 'usgsCartography',
       path: '/arcgis/rest/services/geonames/MapServer',
@@ -270,6 +344,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     earthquakes: {
       label: markForTranslation('Earthquakes, last 24h (USGS)'),
       icon: 'alert',
+      group: 'hazards',
+      load: pageAction('loadEarthquakes'),
       kind: 'feed',
       host: 'earthquakes',
       path: '/earthquakes/feed/v1.0/summary/all_day.geojson',
@@ -279,6 +355,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     nlcdLandCover: {
       label: markForTranslation('Land cover (NLCD)'),
       icon: 'publiclands',
+      group: 'groundCover',
       kind: 'wms',
       host: 'mrlc',
       path: '/geoserver/mrlc_display/wms',
@@ -290,6 +367,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     cdlCropland: {
       label: markForTranslation('Cropland (USDA CDL)'),
       icon: 'publiclands',
+      group: 'groundCover',
       kind: 'tiles',
       host: 'account',
       path: '/v1/tiles/cdl/{z}/{x}/{y}.png',
@@ -300,6 +378,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     nwiWetlands: {
       label: markForTranslation('Wetlands (NWI)'),
       icon: 'openseamap',
+      group: 'fieldData',
       kind: 'arcgis',
       host: 'fishAndWildlife',
       path: '/wetlandsmapservice/rest/services/Wetlands/MapServer',
@@ -311,6 +390,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     usgsWatersheds: {
       label: markForTranslation('Watersheds (USGS WBD)'),
       icon: 'usgsHydro',
+      group: 'marine',
+      place: 'last',
       kind: 'arcgis',
       host: 'usgsHydrography',
       path: '/arcgis/rest/services/wbd/MapServer',
@@ -322,6 +403,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     maritimeLimits: {
       label: markForTranslation('Maritime limits / EEZ (NOAA)'),
       icon: 'globe',
+      group: 'marine',
       kind: 'arcgis',
       host: 'noaaMaritime',
       path: '/arcgis/rest/services/MaritimeBoundaries/US_Maritime_Limits_Boundaries/MapServer',
@@ -332,6 +414,9 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     wildfire: {
       label: markForTranslation('Active wildfires (NIFC)'),
       icon: 'warning',
+      group: 'weather',
+      isLive: true,
+      load: pageAction('loadWildfirePerimeters'),
       kind: 'feed',
       host: 'wildfires',
       path: '/arcgis/rest/services/WFIGS_Interagency_Perimeters_Current/FeatureServer/0/query?where=poly_GISAcres%3E100&outFields=poly_IncidentName,poly_GISAcres,attr_FireDiscoveryDateTime&returnGeometry=true&outSR=4326&geometryPrecision=4&maxAllowableOffset=0.005&resultRecordCount=600&f=geojson',
@@ -340,6 +425,9 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     fireHotspots: {
       label: markForTranslation('Satellite fire detections, 48h (VIIRS)'),
       icon: 'warning',
+      group: 'weather',
+      isLive: true,
+      load: () => loadFireHotspots(true),
       kind: 'feed',
       host: 'fireDetections',
       path: '/arcgis/rest/services/Satellite_VIIRS_Thermal_Hotspots_and_Fire_Activity/FeatureServer/0/query?where=hours_old%20%3C%3D%2048&geometry={box}&geometryType=esriGeometryEnvelope&inSR=4326&outFields=frp,confidence,hours_old,esritimeutc,daynight&returnGeometry=true&outSR=4326&resultRecordCount=4000&f=geojson',
@@ -349,6 +437,9 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     snowDepth: {
       label: markForTranslation('Snow depth (NOAA NOHRSC)'),
       icon: 'snow',
+      group: 'weather',
+      place: 'last',
+      isLive: true,
       kind: 'arcgis',
       host: 'noaaWeather',
       path: '/raster/rest/services/snow/NOHRSC_Snow_Analysis/MapServer',
@@ -360,6 +451,9 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     smoke: {
       label: markForTranslation('Smoke forecast, near surface (NOAA)'),
       icon: 'wind',
+      group: 'weather',
+      place: 'first',
+      isLive: true,
       kind: 'tiles',
       options: { _hourly: true },
       host: 'noaaWeather',
@@ -371,6 +465,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     reservations: {
       label: markForTranslation('Tribal lands / Reservations'),
       icon: 'publiclands',
+      group: 'fieldData',
+      load: pageAction('loadReservations'),
       kind: 'feed',
       host: 'tribalLands',
       path: '',
@@ -381,6 +477,8 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     huntUnits: {
       label: markForTranslation('Hunt units (FWS refuges)'),
       icon: 'publiclands',
+      group: 'fieldData',
+      load: pageAction('loadHuntUnits'),
       kind: 'feed',
       host: 'huntUnits',
       path: '',
@@ -390,16 +488,43 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
     avalanche: {
       label: markForTranslation('Avalanche danger (avalanche.org)'),
       icon: 'warning',
+      group: 'weather',
+      isLive: true,
+      load: pageAction('loadAvalancheForecast'),
       kind: 'feed',
       host: 'avalancheForecast',
       path: '/v2/public/products/map-layer',
       opacity: 0.7,
     },
-    slopeAngle: { label: markForTranslation('Slope Angle'), icon: 'terrain', kind: 'computed' },
-    slopeAspect: { label: markForTranslation('Slope Aspect'), icon: 'bearing', kind: 'computed' },
-    sunShade: { label: markForTranslation('Sun & shade'), icon: 'sun', kind: 'computed' },
-    terrainBands: { label: markForTranslation('Custom terrain coloring'), icon: 'terrain', kind: 'computed' },
-    utmGrid: { label: markForTranslation('UTM / MGRS grid'), icon: 'globe', kind: 'computed' },
-    windPlot: { label: markForTranslation('Wind barbs (Open-Meteo)'), icon: 'wind', kind: 'computed' },
+    slopeAngle: {
+      label: markForTranslation('Slope Angle'),
+      icon: 'terrain',
+      group: 'terrain',
+      kind: 'computed',
+      toggle: pageAction('toggleSlopeAngle'),
+    },
+    slopeAspect: {
+      label: markForTranslation('Slope Aspect'),
+      icon: 'bearing',
+      group: 'terrain',
+      kind: 'computed',
+      toggle: pageAction('toggleSlopeAspect'),
+    },
+    sunShade: {
+      label: markForTranslation('Sun & shade'),
+      icon: 'sun',
+      group: 'terrain',
+      kind: 'computed',
+      toggle: pageAction('toggleSunShade'),
+      startsOff: true,
+    },
+    terrainBands: {
+      label: markForTranslation('Custom terrain coloring'),
+      icon: 'terrain',
+      group: 'terrain',
+      kind: 'computed',
+      toggle: pageAction('toggleTerrainBands'),
+      startsOff: true,
+    },
   }),
 );

@@ -6,8 +6,8 @@ import { isUnreachable } from '../core/service-requests';
 import { watchForBlank } from '../map/basemaps/blank-map-notice';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
 import { isOverlayOnMap } from '../map/overlays/active-overlays';
-import { overlayName } from '../offline/tiles/overlay-hooks';
 import { showToast } from '../ui/toasts';
+import { overlayName } from './overlay-layers';
 
 /** Services say in XML what they don't like about a request. */
 export function readServiceReport(answer: string): string | undefined {
@@ -41,7 +41,7 @@ export function warnIfOverlayStaysBlank(key: string): void {
     (error) => {
       if (!isOverlayOnMap(key)) return;
       const message = translateText('{name} could not be loaded here: {reason}', {
-        name: overlayName(key) ?? key,
+        name: overlayName(key),
         reason: tileFailureReason(error),
       });
       showToast(message, { type: 'warn', duration: 8000 });

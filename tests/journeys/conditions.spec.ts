@@ -20,7 +20,7 @@ function forecast(route: Route): Promise<void> {
   });
 }
 
-test('the weather is on the map and at a tapped point, and the wind stays over a reload and without a network', async ({
+test('the weather is on the map and at a tapped point, and the wind stays over a reload, and leaves and returns with the network', async ({
   page,
   context,
 }) => {
@@ -44,5 +44,8 @@ test('the weather is on the map and at a tapped point, and the wind stays over a
   await expect.poll(barbs).toBeGreaterThan(20);
   await context.setOffline(true);
   await expect(page.locator('#weatherBox')).toBeHidden();
-  expect(await barbs()).toBeGreaterThan(20);
+  await expect(page.locator('#qStatusBanner')).toHaveText('Not shown without a connection: Wind barbs (Open-Meteo)');
+  expect(await page.evaluate("!!_quarlMap.getLayer('quarl-wind-barbs')")).toBe(false);
+  await context.setOffline(false);
+  await expect.poll(() => page.evaluate("!!_quarlMap.getLayer('quarl-wind-barbs')")).toBe(true);
 });

@@ -56,8 +56,8 @@ export type GeoJsonOverlayOptions = {
 
 type LayerObject<Options extends { opacity: number }> = {
   options: Options;
-  /** Of an overlay that the user has named. */
-  _name?: string;
+  /** Translated. */
+  _name?: () => string;
   /** For an overlay whose switch and opacity are kept elsewhere than in the settings. */
   _keepState?: (change: OverlayStateEntry) => void;
   _visible: boolean;

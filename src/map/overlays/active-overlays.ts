@@ -4,17 +4,6 @@ import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../basemaps/layer-catalogue';
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 
-/** The keys of the overlays that are drawn when the network brings what happens at the moment. */
-export const liveOverlayKeys: ReadonlySet<string> = new Set([
-  'avalanche',
-  'wildfire',
-  'nexradRadar',
-  'windPlot',
-  'fireHotspots',
-  'smoke',
-  'snowDepth',
-]);
-
 export const isOverlayOnMap = (key: string): boolean => overlayLayers.get(key)?._onMap === true;
 
 /**
@@ -37,9 +26,7 @@ export const overlayOpacityPercent = (key: string): number =>
   Math.round((overlayLayers.get(key)?.getOpacity() ?? 1) * 100);
 
 /** Whether the settings have the overlay switched on, also while it can't be shown. */
-export function isOverlayOn(key: string): boolean {
-  if (key === 'windPlot') return settings.windPlot;
-  return Object.hasOwn(settings.overlayState, key) && settings.overlayState[key].on === true;
-}
+export const isOverlayOn = (key: string): boolean =>
+  Object.hasOwn(settings.overlayState, key) && settings.overlayState[key].on === true;
 
 countActiveOverlays.connect(() => activeOverlays().length);

@@ -6,7 +6,7 @@ import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
 import { baseName } from '../../map/basemaps/base-select';
-import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { overlayLayers, resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/lat-lng-bounds';
 import { currentMap } from '../../map/map-view';
 import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
@@ -15,7 +15,6 @@ import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { firstPendingJob, onDownloadJobEvent, queueDownloadJob } from '../downloads/download-jobs';
 import { hideDownloadProgress, setTileDownloadCancel, showDownloadProgress } from '../tiles/download-progress';
-import { overlayName } from '../tiles/overlay-hooks';
 import {
   type OverlayDownloadSource,
   planSavedTiles,
@@ -44,10 +43,7 @@ const viewGroup = 6;
 const overlayGroup = 5;
 const imageTile = 15; // kB, the usual size
 
-function nameLayer(key: string): string {
-  if (key.startsWith('custom:')) return overlayName(key) ?? translateText('Custom source');
-  return overlayName(key) ?? baseName(key.replace(/^base:/, ''));
-}
+const nameLayer = (key: string): string => overlayLayers.get(key)?._name?.() ?? baseName(key);
 
 const toDownload = ({ key, url, maxZoom }: TileSource): OverlayDownloadSource => ({
   name: nameLayer(key),

@@ -1,5 +1,4 @@
-/** The tiles that are kept: fetched ahead of need, counted and cleared; and what the page does without a network. */
-import { applyConnectivityChange } from './connectivity';
+/** The tiles that are kept: fetched ahead of need, counted and cleared. */
 import { _quarlResetWarmTileMemo, schedulePrefetch } from './prefetch';
 import { onEvicted, quarlCacheBudget } from './tile-budget';
 
@@ -10,6 +9,5 @@ export { _quarlResetWarmTileMemo };
 export function start(): void {
   Object.assign(globalThis, { quarlCacheBudget }); // for support
   onEvicted(_quarlResetWarmTileMemo);
-  applyConnectivityChange(); // the network may be gone already
   schedulePrefetch(); // the first view stands, and may stay where it is
 }

@@ -102,3 +102,16 @@ test('a map that shows no wind for want of a service says so, and gets it by its
   vi.useRealTimers();
   await expect.poll(speeds).toEqual([10]);
 });
+
+test('a reading of the last hour stays while the service fails; an older one goes, and the user is told', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const message = () => document.getElementById('qStatusBanner')?.textContent;
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(wind(10)));
+  toggleWindPlot(true);
+  await vi.advanceTimersByTimeAsync(0);
+  fetched.mockImplementation(async () => new Response('', { status: 429 }));
+  await vi.advanceTimersByTimeAsync(3_000_000);
+  expect([await speeds(), message()]).toEqual([[10], undefined]);
+  for (let step = 0; step < 500 && !message(); step++) await vi.advanceTimersByTimeAsync(3000);
+  expect([await speeds(), message()]).toEqual([[], 'Could not load wind data']);
+});

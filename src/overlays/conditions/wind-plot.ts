@@ -1,14 +1,13 @@
 /**
- * The wind of the moment, spread over the view. It is asked for again after each move, and from time to time. The last
- * reading stays until another comes.
+ * The wind of the moment, spread over the view. It is asked for again after each move, and from time to time. While the
+ * service fails, the last reading stays for an hour.
  */
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { isOnline } from '../../core/network';
 import { httpError, logUnlessBusy, longerPause } from '../../core/service-requests';
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
-import type { DrawingLayer } from '../../map/drawing/drawing-layers';
+import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
 import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
 import { transientLayers } from '../../map/map-hooks';
@@ -28,11 +27,13 @@ const timeLimit = 12_000; // ms
 const pauseAfterMove = 900;
 const pauseAfterFailure = 60_000;
 const renewal = 900_000; // the service has new values as often
+const longestUse = 3_600_000;
 const toastTime = 4000;
 const imageScale = 2;
 
 const state = moduleState(() => ({
   lastWindPoints: null as WindPoints | null,
+  readAt: 0,
   isAsking: false,
   /** The map has moved on since the request. */
   isAskedAgain: false,
@@ -63,7 +64,6 @@ export function toggleWindPlot(isOn = !settings.windPlot): void {
 
 export const setWindOpacity = (percent: number): void => setOverlayOpacity(key, percent);
 
-/** The barbs keep their angle on the screen when the map is turned. */
 const windLayers = (opacity: number): DrawingLayer[] => [
   {
     id: 'quarl-wind-barbs',
@@ -71,7 +71,7 @@ const windLayers = (opacity: number): DrawingLayer[] => [
     layout: {
       'icon-image': ['get', 'icon'],
       'icon-rotate': ['get', 'rotation'],
-      'icon-rotation-alignment': 'viewport',
+      'icon-rotation-alignment': 'map',
       'icon-pitch-alignment': 'viewport',
       'icon-allow-overlap': true,
       'icon-ignore-placement': true,
@@ -112,20 +112,23 @@ function registerWindIcons(map: MapView, { features }: WindPoints): void {
   }
 }
 
+function dropOldReading(): void {
+  if (!state.lastWindPoints || Date.now() - state.readAt < longestUse) return;
+  Object.assign(state, { lastWindPoints: null, isFailureTold: false });
+  clearGlSource(currentMap(), sourceId);
+}
+
 /** One request at a time: what is asked for meanwhile follows it. */
 export async function refreshWindPlot(): Promise<void> {
   const map = currentMap();
   clearTimeout(state.timer);
   state.timer = undefined;
   if (!map || !isOverlayOnMap(key)) return;
+  dropOldReading();
   const rest = state.windBackoffUntil - Date.now();
   if (rest > 0) {
     tellIfBlank();
     askLater(rest);
-    return;
-  }
-  if (!isOnline()) {
-    showToast(translateText('Wind needs a connection — showing the last reading'), toastTime);
     return;
   }
   if (state.isAsking) {
@@ -159,7 +162,7 @@ async function askForWind(url: string): Promise<void> {
   Object.assign(state, { windBackoffMs: 0, isFailureTold: false });
   askLater(renewal);
   if (!isOverlayOnMap(key)) return;
-  state.lastWindPoints = points;
+  Object.assign(state, { lastWindPoints: points, readAt: Date.now() });
   drawWindPlot();
   if (points.features.length === 0) showToast(translateText('No wind data for this area'), toastTime);
 }
@@ -202,4 +205,3 @@ function scheduleWindRefresh(): void {
 }
 
 transientLayers.add(drawWindPlot);
-globalThis.addEventListener?.('online', () => void refreshWindPlot());

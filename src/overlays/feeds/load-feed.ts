@@ -11,9 +11,9 @@ import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
-import { overlayName } from '../../offline/tiles/overlay-hooks';
 import { showToast, showToastIfSlow } from '../../ui/toasts';
 import '../feature-popup'; // a tap on a feature asks for it
+import { overlayName } from '../overlay-layers';
 import { overlayTable } from '../overlay-table';
 import { type FeatureStyle, readFeatures, styleFeature } from '../service-features';
 import type { Properties } from './feed-styles';
@@ -48,7 +48,7 @@ export function beginLoad(key: string): () => boolean {
 
 /** Until they are there, the user sees that they are on their way: an empty map would read as one without fires. */
 export async function fetchFeatures(key: string, url: string, complaint = 'bad response'): Promise<Feature[]> {
-  const message = translateText('Loading {name}…', { name: overlayName(key) ?? key });
+  const message = translateText('Loading {name}…', { name: overlayName(key) });
   const features = readFeatures(await showToastIfSlow(message, fetchJsonWithTimeout(url, timeLimit)));
   if (!features) throw new Error(complaint);
   return features;

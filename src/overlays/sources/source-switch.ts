@@ -37,7 +37,7 @@ async function showSource(id: string, pause = 0): Promise<void> {
   // Loading took its time: the source may be off or gone by now, or another load was faster.
   const current = findSource(id);
   if (!layer || !current?.visible || isOverlayOnMap(key)) return;
-  layer._name = current.name;
+  layer._name = () => current.name;
   layer._keepState = ({ on, opacity }) =>
     void changeSource(id, {
       ...(on !== undefined && { visible: on }),

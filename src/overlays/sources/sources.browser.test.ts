@@ -108,7 +108,7 @@ test('stored sources return to their places; what is damaged is left out', async
     'https://a.example/wfs?map=x&service=WFS&version=2.0.0&request=GetFeature&typeName=c%3Aroads&outputFormat=application/json&srsName=EPSG:4326',
   );
   expect(overlayLayers.get('custom:f')).toMatchObject({
-    _name: 'Roads',
+    _name: expect.toSatisfy((name) => name() === 'Roads'),
     _geoJson: { features: [{ properties: { name: 'Mill Road', stroke: '#2563eb', _popup: { name: 'Mill Road' } } }] },
   });
   localStorage.setItem(customSourcesKey, '{"a":');

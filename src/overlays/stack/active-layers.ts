@@ -2,10 +2,10 @@
 import { translateText } from '../../core/i18n/translation';
 import { isOverlayOnMap, overlayOpacityPercent, overlayStack } from '../../map/overlays/active-overlays';
 import { changeOverlayOrder, setOverlayOpacity } from '../../map/overlays/overlay-switch';
-import { overlayName } from '../../offline/tiles/overlay-hooks';
 import { draw, html, icon, repeat } from '../../ui/markup';
 import { stackToggleOff } from './overlay-kinds';
 import './active-layers.css';
+import { overlayName } from '../overlay-layers';
 
 /** +1 towards the front, -1 towards the back. Overlays that can't be shown at the moment stay where they are. */
 export function stackMove(key: string, step: number): void {
@@ -30,7 +30,7 @@ export function drawActiveLayers(): void {
 }
 
 function layerRow(key: string, canRise: boolean, canSink: boolean) {
-  const name = overlayName(key) ?? key;
+  const name = overlayName(key);
   const percent = overlayOpacityPercent(key);
   return html`
     <div class="active-layer" role="group" aria-label=${name}>

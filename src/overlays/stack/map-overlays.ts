@@ -16,23 +16,24 @@ export function showBasemapOverlay(key: string): void {
   const [url] = rasterBaseUrls().get(baseKey) ?? [];
   if (!url) return;
   const maxNativeZoom = baseLayers.get(baseKey)?.options.maxNativeZoom ?? 18;
-  const name = baseLayerName(baseKey);
-  show(key, name, url, { opacity: 0.7, maxZoom: 21, maxNativeZoom, attribution: name });
+  const name = () => baseLayerName(baseKey);
+  show(key, name, url, { opacity: 0.7, maxZoom: 21, maxNativeZoom, attribution: name() });
 }
 
 export async function showArchiveOverlay(key: string): Promise<void> {
   const archive = await registerArchive(archiveIdOf(key) ?? '');
   const { record, tileUrl, isVector } = archive;
+  const name = () => record.name;
   const options = { opacity: 0.85, attribution: record.attribution ?? '' };
   if (!isVector) {
-    show(key, record.name, tileUrl, { ...options, _isArchiveOverlay: true, maxNativeZoom: record.maxZoom ?? 19 });
+    show(key, name, tileUrl, { ...options, _isArchiveOverlay: true, maxNativeZoom: record.maxZoom ?? 19 });
     return;
   }
   const _styleLayers = overlayableStyleLayers(await buildVectorArchiveStyle(archive));
-  show(key, record.name, '', { ...options, _isVectorArchiveOverlay: true, _vectorTileUrl: tileUrl, _styleLayers });
+  show(key, name, '', { ...options, _isVectorArchiveOverlay: true, _vectorTileUrl: tileUrl, _styleLayers });
 }
 
-function show(key: string, name: string, url: string, options: Partial<TileLayerOptions>): void {
+function show(key: string, name: () => string, url: string, options: Partial<TileLayerOptions>): void {
   const layer: TileLayer = createTileLayer(url, { ...options, ...savedOpacity(key) });
   layer._name = name;
   wireLayerSync(layer);

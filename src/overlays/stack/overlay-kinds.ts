@@ -3,26 +3,19 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { switchOverlay } from '../../map/overlays/overlay-switch';
 import * as hooks from '../../map/picker/stack-hooks';
 import { pageAction } from '../../ui/page-actions';
+import { overlayTable } from '../overlay-table';
 import { showArchiveOverlay, showBasemapOverlay } from './map-overlays';
 
 type OverlayKind = {
   /** Fails when it can't be shown. */
   show(key: string): unknown;
   hide?(key: string): unknown;
-  /** Whether this app has it. */
-  exists?(): boolean;
 };
-
-/** Switched by a feature of its own. */
-function ownFeature(toggleName: string): OverlayKind {
-  const toggle = pageAction<[isOn: boolean]>(toggleName);
-  return { show: () => toggle(true), hide: () => toggle(false), exists: toggle.exists };
-}
 
 const toggleCustomSource = pageAction<[id: string, isOn: boolean]>('toggleCustomSource');
 const sourceId = (key: string): string => key.slice('custom:'.length);
 
-/** By the key, or by what stands before its colon. */
+/** By what stands before the colon of the key. */
 const kinds = new Map<string, OverlayKind>([
   ['base', { show: showBasemapOverlay }],
   ['archive', { show: showArchiveOverlay }],
@@ -30,17 +23,13 @@ const kinds = new Map<string, OverlayKind>([
     'custom',
     { show: (key) => toggleCustomSource(sourceId(key), true), hide: (key) => toggleCustomSource(sourceId(key), false) },
   ],
-  ['slopeAngle', ownFeature('toggleSlopeAngle')],
-  ['slopeAspect', ownFeature('toggleSlopeAspect')],
-  ['sunShade', ownFeature('toggleSunShade')],
-  ['terrainBands', ownFeature('toggleTerrainBands')],
-  ['utmGrid', ownFeature('toggleUtmGrid')],
-  ['windPlot', ownFeature('toggleWindPlot')],
 ]);
 
-const findKind = (key: string): OverlayKind | undefined => kinds.get(key.split(':')[0] ?? '');
-
-export const hasOverlayKind = (key: string): boolean => findKind(key)?.exists?.() ?? false;
+function findKind(key: string): OverlayKind | undefined {
+  const overlay = overlayTable.get(key);
+  if (overlay?.kind !== 'computed') return kinds.get(key.split(':')[0]);
+  return { show: () => overlay.toggle(true), hide: () => overlay.toggle(false) };
+}
 
 export async function showOverlay(key: string): Promise<void> {
   const kind = findKind(key);

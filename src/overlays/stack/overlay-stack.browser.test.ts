@@ -103,7 +103,7 @@ test('a saved vector map is laid over the basemap without its background', async
     metadata: { vector_layers: [{ id: 'roads', fields: {} }] },
   });
   await addStackLayerFromSelect('archive:a1');
-  expect(drawn()).toEqual(['fill', 'line', 'circle'].map((shape) => `gl-ov-archive:a1-roads-${shape}`));
+  expect(drawn()).toEqual(['fill', 'line', 'circle'].map((shape) => `gl-ov-archive:a1-map-roads-${shape}`));
 });
 
 test('a saved map that can’t be read is refused with a message and changes nothing', async () => {

@@ -1,0 +1,53 @@
+/**
+ * Overlays that show what happens at the moment leave the map with the network: they would show what is no longer so.
+ * Their switches stay on, and bring them back.
+ */
+import { attempt } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import * as hooks from '../../map/map-hooks';
+import { currentMap } from '../../map/map-view';
+import { isOverlayOn, isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { showToast } from '../../ui/toasts';
+import { overlayName } from '../overlay-layers';
+import { overlayTable } from '../overlay-table';
+import { showOverlay } from './overlay-kinds';
+import { refreshLayersPanel } from './refresh-layers-panel';
+
+const state = moduleState(() => ({ isOffline: false }));
+
+/** Runs when the network changes, and when the settings are applied. */
+export function applyConnectivityChange(): void {
+  const wasOffline = state.isOffline;
+  state.isOffline = !isOnline();
+  document.documentElement.dataset.offline = state.isOffline ? 'on' : 'off';
+  if (state.isOffline) suspend(!wasOffline);
+  else if (wasOffline) resume();
+  refreshLayersPanel();
+}
+
+const wanted = (): string[] =>
+  [...overlayTable.keys()].filter((key) => overlayTable.get(key)?.isLive && isOverlayOn(key));
+
+/** Without a word, an empty map would read as one without fires. */
+function suspend(isNews: boolean): void {
+  const keys = wanted();
+  for (const key of keys) if (isOverlayOnMap(key)) overlayLayers.get(key)?.remove();
+  if (!isNews || keys.length === 0) return;
+  const names = keys.map(overlayName).join(', ');
+  showToast(translateText('Not shown without a connection: {names}', { names }), { type: 'warn', duration: 8000 });
+}
+
+function resume(): void {
+  const map = currentMap();
+  if (!map) return;
+  for (const key of wanted()) {
+    if (isOverlayOnMap(key)) continue;
+    const layer = overlayLayers.get(key);
+    void attempt('overlay-reconnect', () => (layer ? layer.addTo(map) : showOverlay(key)));
+  }
+}
+
+hooks.applyConnectivityChange.connect(applyConnectivityChange);
