@@ -1616,6 +1616,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "the server sent no map features",
   "the server sent no map images, or doesn’t let other sites use its maps",
   "the server stopped answering",
+  "The sheet is white where no map tiles are saved.",
   "The view could not be changed.",
   "Theme",
   "there is no connection",

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { baseLayers } from '../../map/basemaps/layer-catalogue';
+import { currentMap, type MapView } from '../../map/map-view';
 import { makeBaseCurrent } from '../../map/picker/basemap-switch';
 import { syncObjectLayers } from '../../objects/layers/object-layers';
 import { addMapObjects } from '../../objects/store/local-changes';
@@ -79,6 +80,24 @@ test('the picture shows the items at their places, also when it is drawn in piec
     for (const side of [-1.3, 1.3]) expect(isRed(colorAt(image, 8 + side * 0.0013, 46.5))).toBe(false);
   }
   expect(document.querySelectorAll('.maplibregl-map')).toHaveLength(1);
+});
+
+test('where a dark basemap has no tiles, the sheet is white', async () => {
+  const map = currentMap() as MapView;
+  map.setStyle({
+    version: 8,
+    sources: { area: { type: 'vector', tiles: ['test-tiles://{z}/{x}/{y}'], bounds: [8.09, 46, 9, 47], maxzoom: 14 } },
+    layers: [
+      { id: 'ground', type: 'background', paint: { 'background-color': '#111111' } },
+      { id: 'roads', type: 'line', source: 'area', 'source-layer': 'roads' },
+    ],
+  });
+  await map.once('idle');
+  const edge = 8.0859375; // of a tile
+  const image = await renderMapImage({ ...sheet, center: { lat: 46.5, lng: edge }, zoom: 12 }, width, height);
+  const [west, east] = [edge - 0.03, edge + 0.03].map((lng) => colorAt(image, lng, 46.5));
+  expect([west, east, image.blank]).toEqual([[255, 255, 255], [17, 17, 17], false]);
+  expect(image.warning).toContain('white where no map tiles are saved');
 });
 
 test('without another renderer, a map of pictures is put together, from coarser tiles where finer ones are missing', async () => {

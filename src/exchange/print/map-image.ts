@@ -2,13 +2,17 @@
 import { Map as RendererMap, type StyleSpecification } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
+import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { installMissingImageResolver } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { transformMapRequest } from '../../map/renderer/request-transform';
+import { archiveIdOf } from '../../map/styles/basemap-style';
 import { itemSources } from '../../objects/layers/item-features';
+import { whitenBareGround } from './bare-ground';
 import { mercatorProjector, type Project, tileCentre } from './mercator';
 import { buildPrintStyle, usualDpi } from './print-style';
-import { awaitPrintTiles, hasGivenUpTiles } from './print-tiles';
+import { awaitPrintTiles, hasGivenUpTiles, lateTilesNote } from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
 import { waitUntilDrawn } from './wait-until-drawn';
@@ -97,6 +101,7 @@ async function drawPieces(
   const source = renderer.getCanvas();
   let isBlank = true;
   let isComplete = true;
+  let hasGaps = false;
   for (const { x, y, w, h } of pieces) {
     // The piece is cut out of the middle of what the renderer draws.
     const [left, top] = [Math.floor((source.width - w) / 2), Math.floor((source.height - h) / 2)];
@@ -104,18 +109,19 @@ async function drawPieces(
     renderer.jumpTo({ center: tileCentre(center, zoom, width, height, middleX, middleY) });
     awaitPrintTiles();
     isComplete = (await waitUntilDrawn(renderer)) && !hasGivenUpTiles() && isComplete;
+    const ground = await whitenBareGround(renderer);
+    // An overview stands in for tiles of the web that could not be had in time.
+    if (isOnline() && ground.includes('overview') && archiveIdOf(currentBaseKey()) === null) isComplete = false;
+    hasGaps ||= ground.some((detail) => detail !== 'own');
     pen.drawImage(source, left, top, w, h, x, y, w, h);
-    isBlank = isBlank && isBasemapBlank(renderer);
+    isBlank = isBlank && (!ground.includes('own') || isBasemapBlank(renderer));
   }
+  const gapsNote = hasGaps ? translateText('The sheet is white where no map tiles are saved.') : undefined;
   return {
     img: pen.canvas,
     project: mercatorProjector(center, zoom, width, height),
-    blank: isBlank,
-    ...(!isComplete && {
-      warning: translateText(
-        'The map was still loading when the sheet was made: parts of it may be missing or coarse.',
-      ),
-    }),
+    blank: isBlank && isComplete,
+    warning: isComplete ? gapsNote : lateTilesNote(),
   };
 }
 

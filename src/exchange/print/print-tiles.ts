@@ -3,6 +3,7 @@
  * one stands in for it, so that a map which is on the screen without a network is on paper too.
  */
 import { addProtocol } from 'maplibre-gl';
+import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 
 const scheme = 'quarlprint';
@@ -37,6 +38,10 @@ export function renewPatience(): void {
 
 /** Whether the network was too slow for some tiles of the picture. */
 export const hasGivenUpTiles = (): boolean => state.isHurried;
+
+/** What has come too late isn't missing: with more time or another network, it will be on the sheet. */
+export const lateTilesNote = (): string =>
+  translateText('The map was still loading when the sheet was made: parts of it may be missing or coarse.');
 
 export const isWebTemplate = (template: string): boolean =>
   /^https?:/.test(template) && ['{z}', '{x}', '{y}'].every((part) => template.includes(part));

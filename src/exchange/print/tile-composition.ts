@@ -18,6 +18,7 @@ import {
   fetchPrintTile,
   hasGivenUpTiles,
   isWebTemplate,
+  lateTilesNote,
   type PrintTiles,
 } from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
@@ -51,16 +52,12 @@ export async function composeRasterMap(geometry: SheetGeometry, width: number, h
   for (const layer of pictures) await drawTiles(pen, geometry, layer);
   for (const layer of shapes) drawShapes(pen, project, layer);
   drawOtherItems({ pen, geometry, project, area: { x: 0, y: 0, w: width, h: height } });
-  const isWhole =
-    !hasGivenUpTiles() && shapes.length + pictures.length === overlays.length && settings.styleTweaks.length === 0;
-  return {
-    img: pen.canvas,
-    project,
-    blank,
-    ...(!isWhole && {
-      warning: translateText('This device could not print all of the map: layers or details are missing.'),
-    }),
-  };
+  const isLate = hasGivenUpTiles();
+  const isWhole = shapes.length + pictures.length === overlays.length && settings.styleTweaks.length === 0;
+  const warning = isLate
+    ? lateTilesNote()
+    : translateText('This device could not print all of the map: layers or details are missing.');
+  return { img: pen.canvas, project, blank: blank && !isLate, ...((isLate || !isWhole) && { warning }) };
 }
 
 async function drawTiles(pen: CanvasRenderingContext2D, geometry: SheetGeometry, layer: TileLayer): Promise<void> {

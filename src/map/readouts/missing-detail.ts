@@ -6,11 +6,8 @@ import { draw, html, nothing } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map-view';
-import { measureDetail } from '../renderer/renderer-internals';
+import { acceptableStretch, measureDetail } from '../renderer/renderer-internals';
 import './missing-detail.css';
-
-/** Zoom levels that a tile may be stretched over before its shores and roads mislead. */
-const acceptableStretch = 2;
 
 type Missing = 'map' | 'detail' | null;
 

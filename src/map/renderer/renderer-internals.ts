@@ -2,7 +2,7 @@
  * Settings of the renderer that it doesn't offer: this module and the tile halo are the only ones that reach into it.
  * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
  */
-import { MercatorCoordinate } from 'maplibre-gl';
+import { MercatorCoordinate, type Map as RendererMap } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
 import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
@@ -34,7 +34,7 @@ type Internals = {
   painter?: { renderToTexture?: { rttSize?: unknown } | null };
 };
 
-const internalsOf = (map: MapView): Internals => map as unknown as Internals;
+const internalsOf = (map: RendererMap | MapView): Internals => map as unknown as Internals;
 
 const tileManagers = (map: MapView): TileManager[] => Object.values(internalsOf(map).style?.tileManagers ?? {});
 
@@ -82,8 +82,34 @@ export function reloadTiles(
   }
 }
 
+/** Zoom levels that a tile may be stretched over before its shores and roads mislead. */
+export const acceptableStretch = 2;
+/** The same for the finest tiles that a basemap has: then nothing of them is left to see. */
+const longestStretch = 6;
+
 /** Sources of overlays and style tweaks. */
 const isLaidOver = (sourceId: string): boolean => /^(gl-ov-|ql-|quarl-style-tweaks)/.test(sourceId);
+
+/** `drawn` is the zoom that its detail comes from. */
+type ShownTile = { tile: TileAddress; drawn: number };
+
+/** The basemap's tiles on the map, and the finest zoom that it could have. */
+function listBasemapTiles(map: RendererMap | MapView): { shown: ShownTile[]; possible: number } {
+  const basemap = { shown: [] as ShownTile[], possible: 0 };
+  for (const [id, manager] of Object.entries(internalsOf(map).style?.tileManagers ?? {})) {
+    const { type = '', maxzoom = 0 } = manager.getSource?.() ?? {};
+    if (isLaidOver(id) || !['vector', 'raster'].includes(type)) continue;
+    basemap.possible = Math.max(basemap.possible, maxzoom);
+    for (const tileId of manager._inViewTiles.getAllIds()) {
+      const tile = manager._inViewTiles.getTileById(tileId);
+      const { canonical } = tile.tileID;
+      // The renderer cuts tiles that aren't there out of coarser ones.
+      const finest = tile.etag === worldFileTag ? worldFileMaxZoom : maxzoom;
+      if (tile.hasData()) basemap.shown.push({ tile: canonical, drawn: Math.min(canonical.z, finest) });
+    }
+  }
+  return basemap;
+}
 
 /**
  * The zoom of the finest tile that the basemap shows at the middle of the map, and of the finest that it could have there.
@@ -91,23 +117,29 @@ const isLaidOver = (sourceId: string): boolean => /^(gl-ov-|ql-|quarl-style-twea
  */
 export function measureDetail(map: MapView): { drawn: number; possible: number } | null {
   const { x, y } = MercatorCoordinate.fromLngLat(map.getCenter().wrap());
-  const isInMiddle = (tile: TileAddress) =>
-    Math.floor(x * 2 ** tile.z) === tile.x && Math.floor(y * 2 ** tile.z) === tile.y;
-  const detail = { drawn: -1, possible: 0 };
-  for (const [id, manager] of Object.entries(internalsOf(map).style?.tileManagers ?? {})) {
-    const { type = '', maxzoom = 0 } = manager.getSource?.() ?? {};
-    if (isLaidOver(id) || !['vector', 'raster'].includes(type)) continue;
-    detail.possible = Math.max(detail.possible, maxzoom);
-    for (const tileId of manager._inViewTiles.getAllIds()) {
-      const tile = manager._inViewTiles.getTileById(tileId);
-      const { canonical } = tile.tileID;
-      if (!tile.hasData() || !isInMiddle(canonical)) continue;
-      // The renderer cuts tiles that aren't there out of coarser ones.
-      const z = tile.etag === worldFileTag ? Math.min(canonical.z, worldFileMaxZoom) : canonical.z;
-      detail.drawn = Math.max(detail.drawn, z);
-    }
-  }
-  return detail.drawn < 0 ? null : detail;
+  const { shown, possible } = listBasemapTiles(map);
+  const inMiddle = shown.filter(
+    ({ tile }) => Math.floor(x * 2 ** tile.z) === tile.x && Math.floor(y * 2 ** tile.z) === tile.y,
+  );
+  return inMiddle.length > 0 ? { drawn: Math.max(...inMiddle.map(({ drawn }) => drawn)), possible } : null;
+}
+
+export type GroundTile = { tile: TileAddress; detail: 'own' | 'overview' | 'none' };
+
+/** The tiles that fill the view, and what the basemap shows there. */
+export function listGround(map: RendererMap): GroundTile[] {
+  const { shown, possible } = listBasemapTiles(map);
+  const isInside = (inner: TileAddress, outer: TileAddress): boolean => {
+    const levels = inner.z - outer.z;
+    return levels >= 0 && inner.x >> levels === outer.x && inner.y >> levels === outer.y;
+  };
+  return map.coveringTiles({ tileSize: 512 }).map(({ canonical }) => {
+    const there = shown.filter(({ tile }) => isInside(canonical, tile) || isInside(tile, canonical));
+    const finest = Math.max(-1, ...there.map(({ drawn }) => drawn));
+    const needed = Math.max(Math.min(canonical.z, possible) - acceptableStretch, canonical.z - longestStretch);
+    const detail = finest >= needed ? 'own' : finest >= 0 ? 'overview' : 'none';
+    return { tile: canonical, detail };
+  });
 }
 
 /** How many zoom levels of tiles may stand in while others load, so that zooming out shows no blank map. */
