@@ -4,6 +4,7 @@
  */
 import type { LatLng } from '../core/geo/lat-lng';
 import type { FieldReader } from '../objects/store/field-readers';
+import { normalizeHexColor } from '../objects/store/item-colors';
 import type { MapFolder, NewMapObject, ObjectId, SearchPeriod } from '../objects/store/map-object';
 import { itemFields } from '../objects/store/object-fields';
 import { isPhotoDataUrl } from '../objects/store/photo';
@@ -38,7 +39,7 @@ const textLike =
     pattern.test(readText(value) ?? '') ? value : undefined;
 const readId = textLike(/^[\w:.-]{1,64}$/) as (value: unknown) => ObjectId | undefined;
 export const readColor = (value: unknown): string | undefined =>
-  typeof value === 'string' && CSS.supports('color', value) ? value : undefined;
+  (typeof value === 'string' && normalizeHexColor(value, '')) || undefined;
 
 /** A missing latitude must not become a place on the equator. */
 export function readPoint(value: unknown): LatLng | undefined {

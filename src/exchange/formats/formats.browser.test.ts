@@ -261,3 +261,14 @@ test('the table has one line for each item and no formula', () => {
     '"Way","a,b","",46.500000,8.250000,#112233,"",hidden',
   ]);
 });
+
+test.each([
+  ['DarkGreen', '#006400'],
+  ['1e90ff', '#1e90ff'],
+  ['rgba(0, 100, 0, 0.5)', '#006400'],
+  ['inherit', '#ef4444'],
+  ['#12345', '#ef4444'],
+])('a waypoint in the colour %s gets %s, which pins can be drawn in', (color, expected) => {
+  const point = `<wpt lat="1" lon="2"><extensions><color>${color}</color></extensions></wpt>`;
+  expect(readGpxText(`<gpx xmlns="x">${point}</gpx>`).items[0].color).toBe(expected);
+});

@@ -26,7 +26,7 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
   const period = createSearchPeriod('Day 1');
   const [camp, ring] = addMapObjects([
     { type: 'marker', latlng, name: 'Camp', desc: 'x'.repeat(30_000), photo },
-    { type: 'range', latlng, customRadii: [2000], rings: 1, color: 'rebeccapurple' },
+    { type: 'range', latlng, customRadii: [2000], rings: 1, color: '#663399' },
     { type: 'polygon', latlngs, sar: { OpPeriod: period.id, Assignment: 'y'.repeat(2000) }, folderId: null },
   ]);
   settings.mapTitle = 'Ridge';
