@@ -20,7 +20,7 @@ export interface MapView extends Omit<RendererMap, Replaced> {
   panTo(centre: PointInput, options?: EaseToOptions): MapView;
   flyTo(target: PointInput | FlyToOptions, zoom?: number | null, options?: FlyToOptions): MapView;
   getBounds(): ViewBounds;
-  fitBounds(bounds: BoundsLike, options?: FitBoundsOptions): MapView;
+  fitBounds(bounds: BoundsLike, options?: FitBoundsOptions, mark?: object): MapView;
   setZoom(zoom: number): MapView;
   invalidateSize(): MapView;
   /** In CSS pixels. */

@@ -6,6 +6,7 @@ import type { EaseToOptions } from 'maplibre-gl';
 import { unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
+import { isViewBorrowed } from '../../map/camera/borrowed-view';
 import { followMove } from '../../map/camera/follow-moves';
 import { isMovingMarker } from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -95,8 +96,8 @@ function runFrame(now: number): void {
   camera.frame = null;
   const map = currentMap();
   if (!map || !isWanted()) return;
-  if (map.isMoving() || isMapHeld()) {
-    // The end of the animation, of the gesture or of the press wakes the camera again.
+  if (map.isMoving() || isMapHeld() || isViewBorrowed()) {
+    // The end of the animation, of the gesture, of the press or of the loan wakes the camera again.
     Object.assign(camera, { lastFrameAt: null, lastDistance: Number.POSITIVE_INFINITY, idleFrames: 0 });
     return;
   }

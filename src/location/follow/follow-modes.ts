@@ -4,6 +4,7 @@
  */
 import type { LngLat, MapLibreEvent } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
+import { isPassingMove } from '../../map/camera/borrowed-view';
 import { isFollowMove } from '../../map/camera/follow-moves';
 import { holdGestures } from '../../map/input/map-gestures';
 import * as hooks from '../../map/map-hooks';
@@ -59,6 +60,7 @@ export function watchMap(): void {
 }
 
 function noticeMove(event: MapLibreEvent<Event | undefined>): void {
+  if (isPassingMove(event)) return; // what counts is where it leads in the end
   const map = event.target as unknown as MapView;
   const hasMoved = hasCentreMoved(map);
   state.lastCentre = map.getCenter();

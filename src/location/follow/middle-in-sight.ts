@@ -3,6 +3,7 @@
  * place that the coordinates tell, and the user whom the map follows. What the map shows stays where it is.
  */
 import { moduleState } from '../../core/module-state';
+import { isViewBorrowed, unaskedMove } from '../../map/camera/borrowed-view';
 import { currentMap, type MapView } from '../../map/map-view';
 import { isMapHeld, towardsPosition } from './follow-camera';
 
@@ -42,11 +43,12 @@ export function keepMiddleInSight(map: MapView): void {
 /** A gesture or a flight would end with it: their own end calls again. */
 function moveMiddle(): void {
   const map = currentMap();
-  if (!map || state.room === state.wantedRoom || map.isMoving() || isMapHeld()) return;
+  if (!map || state.room === state.wantedRoom || map.isMoving() || isMapHeld() || isViewBorrowed()) return;
   const { x, y } = map.project(map.getCenter());
   const center = map.unproject([x, y - (state.wantedRoom - state.room) / 2]);
   state.room = state.wantedRoom;
-  map.jumpTo({ center, padding: { top: 0, left: 0, right: 0, bottom: state.room } }, towardsPosition);
+  const padding = { top: 0, left: 0, right: 0, bottom: state.room };
+  map.jumpTo({ center, padding }, { ...towardsPosition, ...unaskedMove });
   const crosshair = document.getElementById('mapCrosshair');
   if (crosshair) crosshair.style.bottom = `${state.room}px`;
 }

@@ -3,6 +3,7 @@ import '../../ui/sheets.css';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import type { MapView } from '../map-view';
+import { isViewBorrowed } from './borrowed-view';
 import { centreInFreeView, isInFreeView, keepInFreeView } from './free-view';
 
 // The map is 300 by 200 pixels.
@@ -46,6 +47,48 @@ test('a point behind a panel isn’t in the free view', () => {
   expect(isInFreeView(point)).toBe(true);
   showPanel('left:10px;top:10px;width:150px;height:180px');
   expect(isInFreeView(point)).toBe(false);
+});
+
+/** The user's place, a corner of the map with a sheet over it, and the view after the sheet has closed. */
+const closeAfter = async (meanwhile: () => void): Promise<[before: string, after: string]> => {
+  map.jumpTo({ center: [8, 46.5], zoom: 8.5 });
+  const camera = (): string => `${map.getCenter()} ${map.getZoom()}`;
+  const before = camera();
+  showPanel('left:0;top:100px;width:300px;height:100px');
+  keepInFreeView(point, 'panel');
+  await eventually(() => expect(placeOfPoint()).toEqual([150, 50]));
+  meanwhile();
+  panel.classList.remove('open');
+  await Promise.resolve();
+  return [before, camera()];
+};
+
+test('the map goes back at once when the panel closes, and following waits until then', async () => {
+  const [before, after] = await closeAfter(() => {
+    expect(isViewBorrowed()).toBe(true);
+    map.resize();
+  });
+  expect(after).toBe(before);
+  expect(isViewBorrowed()).toBe(false);
+});
+
+test('a panel that opens in place of another gives back the view before the first', async () => {
+  const [before, after] = await closeAfter(() => {
+    panel.classList.remove('open');
+    panel.classList.add('open');
+    keepInFreeView({ lat: 46.55, lng: 8.05 }, 'panel');
+  });
+  expect(after).toBe(before);
+});
+
+test.each([
+  ['it was moved meanwhile', () => map.jumpTo({ center: [8.2, 46.7] })],
+  ['a button moves it at this moment', () => map.easeTo({ center: [8.2, 46.7], duration: 50 })],
+  ['the place is out of that view', () => keepInFreeView({ lat: 10, lng: 10 }, 'panel')],
+])('the map stays when %s', async (_, meanwhile) => {
+  const [before, after] = await closeAfter(meanwhile);
+  expect(after).not.toBe(before);
+  expect(isViewBorrowed()).toBe(false);
 });
 
 test('the point stays in sight when the panel grows', async () => {

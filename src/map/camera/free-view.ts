@@ -4,13 +4,18 @@ import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { getMapContainerSize, projectToScreen } from '../lat-lng-bounds';
 import { currentMap } from '../map-view';
+import { type BorrowedView, borrowView, passingMove } from './borrowed-view';
 
 type Edge = 'top' | 'bottom' | 'left' | 'right';
 
 /** A panel that takes more of the map leaves no view to speak of. */
 const mostCovered = 0.85;
 
-const state = moduleState(() => ({ watching: null as AbortController | null }));
+const state = moduleState(() => ({
+  watching: null as AbortController | null,
+  /** As the user had it before the first of the panels that followed each other. */
+  view: null as BorrowedView | null,
+}));
 
 const openPanels = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.ct-sheet.open')];
 
@@ -42,31 +47,47 @@ export function isInFreeView(point: PointInput): boolean {
   return x >= left && x <= size.x - right && y >= top && y <= size.y - bottom;
 }
 
-export function centreInFreeView(point: PointInput, options: { zoom?: number; animate?: boolean } = {}): void {
+export function centreInFreeView(
+  point: PointInput,
+  options: { zoom?: number; animate?: boolean } = {},
+  mark: object = {},
+): void {
   const { top, bottom, left, right } = coveredEdges();
   const { lat, lng } = toLatLng(point);
   const map = currentMap();
   const bars = map?.getPadding().bottom ?? 0; // the offset counts from the middle above them
   const y = (top - Math.max(bottom, bars) + bars) / 2;
-  map?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, y] });
+  map?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, y] }, mark);
 }
 
-/** Eases the point there, and again when the panel grows or the keyboard comes, until the user moves the map. */
+/**
+ * Eases the point there, and again when the panel grows or the keyboard comes, until the map is moved otherwise. When the
+ * panel closes, the map goes back.
+ */
 export function keepInFreeView(point: LatLng, panelId: string): void {
   state.watching?.abort();
   const panel = document.getElementById(panelId);
-  const map = currentMap();
-  if (!panel || !map) return;
+  if (!state.view?.isBorrowed()) state.view = borrowView();
+  const { view } = state;
+  if (!panel || !view) return;
   const watching = new AbortController();
-  const stop = (): void => watching.abort();
-  const centre = (): void => (panel.classList.contains('open') ? centreInFreeView(point) : stop());
+  const centre = (): void => {
+    if (view.isBorrowed()) centreInFreeView(point, {}, passingMove);
+    else watching.abort();
+  };
   const resizing = new ResizeObserver(centre); // which also answers at once
   resizing.observe(panel);
   visualViewport?.addEventListener('resize', centre, { signal: watching.signal });
-  map.on('dragstart', stop);
+  // It answers after the present task: a panel that opens in place of this one takes the view over.
+  const closing = new MutationObserver(() => {
+    if (panel.classList.contains('open')) return;
+    watching.abort();
+    view.giveBack(point);
+  });
+  closing.observe(panel, { attributeFilter: ['class'] });
   watching.signal.addEventListener('abort', () => {
     resizing.disconnect();
-    map.off('dragstart', stop);
+    closing.disconnect();
   });
   state.watching = watching;
 }

@@ -9,6 +9,7 @@ import { saveSettings } from '../../core/settings/settings-storage';
 import { runInTurn } from '../../ui/page-actions';
 import { hideContextMenu, isDesktopLayout } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
+import { isPassingMove } from '../camera/borrowed-view';
 import { isFollowMove } from '../camera/follow-moves';
 import * as features from '../map-hooks';
 import { currentMap, type MapView } from '../map-view';
@@ -112,6 +113,7 @@ function watchCamera(map: MapView): void {
       return;
     }
     follow.runNow();
+    if (isPassingMove(event)) return;
     clearTimeout(state.viewSave);
     state.viewSave = setTimeout(saveView, saveDelay);
   });

@@ -63,9 +63,9 @@ const cameraOperations = (map: RendererMap, view: MapView): Partial<MapView> => 
       const bounds = native.getBounds.call(map);
       return makeBounds(bounds.getSouth(), bounds.getWest(), bounds.getNorth(), bounds.getEast());
     },
-    fitBounds(bounds, options?: FitBoundsOptions) {
+    fitBounds(bounds, options?: FitBoundsOptions, mark?: object) {
       const padding = typeof options?.padding === 'object' && beyondOwnPadding(options.padding);
-      native.fitBounds.call(map, boundsToArray(bounds), { ...options, ...(padding && { padding }) });
+      native.fitBounds.call(map, boundsToArray(bounds), { ...options, ...(padding && { padding }) }, mark);
       return view;
     },
     setZoom(zoom) {

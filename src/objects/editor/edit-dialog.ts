@@ -146,6 +146,7 @@ export function closeEditDialog(): void {
     const changes = formChanges();
     const label = isDrawing(record) ? translateText('Discarded drawing') : translateText('Discarded changes');
     pushUndoWithSnack(label, () => openObjectEditor({ ...record, ...findObject(record.id) }, changes));
+    forgetTypedPosition(record);
   }
   leaveDialog();
 }
@@ -154,6 +155,11 @@ export function closeEditDialog(): void {
 const isDrawing = ({ id, type }: NewMapObject): boolean => !id && !hasPin(type);
 
 const hasSomethingToLose = (): boolean => state.record !== null && (isDrawing(state.record) || isFormChanged());
+
+/** A position that was typed is given up with the rest, and the map goes back from there as well. */
+function forgetTypedPosition({ id, type, latlng }: NewMapObject): void {
+  if (!id && hasPin(type) && latlng) keepInFreeView(toLatLng(latlng), 'editDialog');
+}
 
 function leaveDialog(): void {
   if (isPanelOpen('editStyleDialog')) closeEditStyle();

@@ -8,6 +8,7 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { type BorrowedView, borrowView, passingMove } from '../../map/camera/borrowed-view';
 import { coveredEdges } from '../../map/camera/free-view';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -43,7 +44,7 @@ const inset = 0.22;
 /** How many zoom levels beyond the map's own are offered at first. */
 const deeper = 5;
 
-const state = moduleState(() => ({ selecting: new AbortController() }));
+const state = moduleState(() => ({ selecting: new AbortController(), view: null as BorrowedView | null }));
 
 // Start and end
 
@@ -101,7 +102,8 @@ function showWholeSelection(map: MapView): void {
     [area.minLat, area.minLon],
     [area.maxLat, area.maxLon],
   ];
-  map.fitBounds(corners, { padding, maxZoom: map.getZoom(), bearing: map.getBearing() });
+  state.view = borrowView();
+  map.fitBounds(corners, { padding, maxZoom: map.getZoom(), bearing: map.getBearing() }, passingMove);
 }
 
 function listenForEscape(): void {
@@ -120,9 +122,20 @@ function listenForEscape(): void {
 
 /** A running download goes on. */
 export function cancelAreaSelect(): void {
+  endAreaSelect();
+  state.view?.giveBack();
+}
+
+function endAreaSelect(): void {
   state.selecting.abort();
   removeAreaBox();
   closePanel('areaSelectPanel');
+}
+
+/** While it ran, the user has seen the map where it is. */
+function endAfterDownload(): void {
+  state.view?.keep();
+  endAreaSelect();
 }
 
 export async function downloadOfflineMaps(): Promise<void> {
@@ -169,7 +182,7 @@ export async function confirmAreaDownload(): Promise<void> {
     source,
     bounds: area,
     startMessage: translateText('Downloading the selected area in the background…'),
-    onDone: cancelAreaSelect,
+    onDone: endAfterDownload,
   });
   if (hasStarted && overlays.length > 0) await saveOverlays(area, minZ, maxZ, overlays);
 }
