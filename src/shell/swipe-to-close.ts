@@ -10,6 +10,10 @@ const closingDistance = 56;
 const tapDistance = 8;
 
 const blockers = 'button, a, input, textarea, select, label, summary, [role=button], [role=slider], [data-noswipe]';
+/** A list consists of these, so a drag can begin on them. */
+const rows = 'button:is(.ui-row, .obj-go)';
+
+const refusesDrag = (target: Element): boolean => target.closest(blockers)?.matches(rows) === false;
 
 type Drag = { pointer: number; x: number; y: number; byHeader: boolean; distance: number; isMoving: boolean };
 
@@ -49,7 +53,7 @@ export function attachSwipeToClose(sheet: HTMLElement): void {
     if (!event.isPrimary) return;
     hasMoved = false;
     drag = null;
-    if (event.button !== 0 || !sheet.classList.contains('open') || target.closest(blockers)) return;
+    if (event.button !== 0 || !sheet.classList.contains('open') || refusesDrag(target)) return;
     const byHeader = target.closest('header') !== null;
     // A mouse selects text in the sheet, and a pen scrolls it.
     if (!byHeader && (event.pointerType !== 'touch' || isScrolled(target, sheet))) return;

@@ -1,6 +1,7 @@
 import type { Feature } from 'geojson';
 import { type GeoJSONSource, MercatorCoordinate, type Map as RendererMap } from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
+import { hasTileFailed } from '../../map/renderer/failed-tiles';
 import { type GroundTile, listGround } from '../../map/renderer/renderer-internals';
 import { waitUntilDrawn } from './wait-until-drawn';
 
@@ -11,7 +12,7 @@ const bareGround = 'bare-ground';
  * Returns what the basemap has there.
  */
 export async function whitenBareGround(renderer: RendererMap): Promise<GroundTile['detail'][]> {
-  const ground = listGround(renderer);
+  const ground = listGround(renderer, hasTileFailed);
   const features = ground.filter(({ detail }) => detail !== 'own').map(({ tile }) => tileOutline(tile));
   const data = { type: 'FeatureCollection', features } as const;
   const source = renderer.getSource<GeoJSONSource>(bareGround);

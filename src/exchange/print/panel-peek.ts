@@ -1,6 +1,6 @@
 /**
  * On a phone the print panel folds down to its title and readout, so that the outline on the map is in sight. Its header
- * folds it by a tap and follows a drag.
+ * folds it by a tap and follows a drag; folded, a tap anywhere on it opens it.
  */
 const tapDistance = 6; // pixels
 const foldingShare = 0.4;
@@ -68,6 +68,9 @@ export function wirePeek(onFold: () => void): void {
   };
   header.addEventListener('pointerup', end);
   header.addEventListener('pointercancel', end);
+  panel().addEventListener('click', ({ target }) => {
+    if (isPeeking() && !header.contains(target as Element)) fold(false);
+  });
   // Also Enter and Space on the bar
   header.addEventListener('click', (event) => {
     if (isFree(event) && !hasMoved) fold(!isPeeking());

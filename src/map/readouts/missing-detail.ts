@@ -6,6 +6,7 @@ import { draw, html, nothing } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map-view';
+import { hasTileFailed } from '../renderer/failed-tiles';
 import { acceptableStretch, measureDetail } from '../renderer/renderer-internals';
 import './missing-detail.css';
 
@@ -18,7 +19,7 @@ function findMissing(map: MapView): Missing {
     const { minLat, maxLat, minLon, maxLon } = tileAreaOf(archive);
     if (lat < minLat || lat > maxLat || lng < minLon || lng > maxLon) return 'map';
   }
-  const detail = measureDetail(map);
+  const detail = measureDetail(map, hasTileFailed);
   if (!detail) return 'map';
   return Math.min(map.getZoom(), detail.possible) - detail.drawn > acceptableStretch ? 'detail' : null;
 }
@@ -26,8 +27,8 @@ function findMissing(map: MapView): Missing {
 const openBasePicker = pageAction('openBasePicker');
 
 const noMap = () => html`
-  <p class="missing-map">
-    ${translateText('No map is saved here.')}
+  <p class="missing-detail missing-map">
+    <span>${translateText('No map is saved here.')}</span>
     <button type="button" @click=${() => openBasePicker()}>
       ${translateText('Change base layer')}
     </button>

@@ -34,6 +34,9 @@ export function recordFailedTile(sourceId: string, address: TileAddress): void {
   repeatLater();
 }
 
+export const hasTileFailed = (sourceId: string, address: TileAddress): boolean =>
+  state.tiles.get(sourceId)?.has(nameOf(address)) ?? false;
+
 /** Returns whether the failure is worth a line in the console: without a network, every tile of a source fails. */
 export function noteFailedTile(event: ErrorEvent): boolean {
   const { sourceId, tile } = event as TileErrorEvent;

@@ -93,8 +93,11 @@ const isLaidOver = (sourceId: string): boolean => /^(gl-ov-|ql-|quarl-style-twea
 /** `drawn` is the zoom that its detail comes from. */
 type ShownTile = { tile: TileAddress; drawn: number };
 
+/** Some tiles that failed are drawn as empty ones. */
+type IsGap = (sourceId: string, address: TileAddress) => boolean;
+
 /** The basemap's tiles on the map, and the finest zoom that it could have. */
-function listBasemapTiles(map: RendererMap | MapView): { shown: ShownTile[]; possible: number } {
+function listBasemapTiles(map: RendererMap | MapView, isGap: IsGap): { shown: ShownTile[]; possible: number } {
   const basemap = { shown: [] as ShownTile[], possible: 0 };
   for (const [id, manager] of Object.entries(internalsOf(map).style?.tileManagers ?? {})) {
     const { type = '', maxzoom = 0 } = manager.getSource?.() ?? {};
@@ -105,7 +108,8 @@ function listBasemapTiles(map: RendererMap | MapView): { shown: ShownTile[]; pos
       const { canonical } = tile.tileID;
       // The renderer cuts tiles that aren't there out of coarser ones.
       const finest = tile.etag === worldFileTag ? worldFileMaxZoom : maxzoom;
-      if (tile.hasData()) basemap.shown.push({ tile: canonical, drawn: Math.min(canonical.z, finest) });
+      if (tile.hasData() && !isGap(id, canonical))
+        basemap.shown.push({ tile: canonical, drawn: Math.min(canonical.z, finest) });
     }
   }
   return basemap;
@@ -115,9 +119,9 @@ function listBasemapTiles(map: RendererMap | MapView): { shown: ShownTile[]; pos
  * The zoom of the finest tile that the basemap shows at the middle of the map, and of the finest that it could have there.
  * Null without any tile.
  */
-export function measureDetail(map: MapView): { drawn: number; possible: number } | null {
+export function measureDetail(map: MapView, isGap: IsGap): { drawn: number; possible: number } | null {
   const { x, y } = MercatorCoordinate.fromLngLat(map.getCenter().wrap());
-  const { shown, possible } = listBasemapTiles(map);
+  const { shown, possible } = listBasemapTiles(map, isGap);
   const inMiddle = shown.filter(
     ({ tile }) => Math.floor(x * 2 ** tile.z) === tile.x && Math.floor(y * 2 ** tile.z) === tile.y,
   );
@@ -127,8 +131,8 @@ export function measureDetail(map: MapView): { drawn: number; possible: number }
 export type GroundTile = { tile: TileAddress; detail: 'own' | 'overview' | 'none' };
 
 /** The tiles that fill the view, and what the basemap shows there. */
-export function listGround(map: RendererMap): GroundTile[] {
-  const { shown, possible } = listBasemapTiles(map);
+export function listGround(map: RendererMap, isGap: IsGap): GroundTile[] {
+  const { shown, possible } = listBasemapTiles(map, isGap);
   const isInside = (inner: TileAddress, outer: TileAddress): boolean => {
     const levels = inner.z - outer.z;
     return levels >= 0 && inner.x >> levels === outer.x && inner.y >> levels === outer.y;

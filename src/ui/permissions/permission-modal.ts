@@ -77,7 +77,7 @@ function drawCard(card: HTMLElement, isGate: boolean, close: () => void): void {
           <p id="permCount" role="status"></p>
         </div>
       </div>
-      <div class="perm-body">
+      <div class="perm-body" role="group" tabindex="0" aria-label=${translateText('Enable Permissions')}>
         <p class="perm-disclosure">
           ${translateText('QUARLITH is a mapping and Search & Rescue field app. It uses location to show where you are on the map, record GPS tracks, follow routes, support team field presence, and show nearby context. Track logging and field ops can continue with the screen off or when the app is in the background (including “Allow all the time” if you grant it). If you use online weather, elevation, routing, or search features, the needed coordinates or queries are sent to those providers.')}
         </p>
