@@ -38,7 +38,7 @@ const rows = {
   coordFormat: { control: 'coordFormatSelect', changed: renderCenterReadout },
   distUnit: { control: 'distUnitSelect', changed: redrawDistances },
   elevUnit: { control: 'elevUnitSelect', changed: redrawElevations },
-  areaUnit: { control: 'areaUnitSelect' },
+  areaUnit: { control: 'areaUnitSelect', changed: refreshGpsOverlays },
   bearingUnit: { control: 'bearingUnitSelect', changed: refreshGpsOverlays },
   northRef: { control: 'northRefSelect', changed: refreshGpsOverlays },
 

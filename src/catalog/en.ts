@@ -1597,6 +1597,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "The basemaps come from the network. Without it you see the areas that you have saved, what you have looked at before and a coarse map of the world that comes with the app. So save the area you are going to: Settings → Offline Maps. If the map stays empty while you are online, choose another basemap in Map Layers: if that one loads, the service of the first has a problem.",
   "The browser had lost this app’s database. Your map items and settings are back from their second copy: check your latest changes.",
   "The camera has stopped",
+  "The coordinates can’t be read. The item stays where it was.",
   "The earthquake feed is busy, try again in a minute",
   { one: "The exported file has a gap: {n} tile could not be read.", other: "The exported file has gaps: {n} tiles could not be read." },
   "The free Hobby Project plan includes a key.",

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../core/settings/settings';
 import { receiveFix } from '../location/position/own-position';
+import { makeBounds } from '../map/lat-lng-bounds';
 import { updateElevationReadout } from '../map/map-hooks';
 import { type MapView, setCurrentMap } from '../map/map-view';
 import { closeEditDialog, editingObject } from '../objects/editor/edit-dialog';
@@ -22,7 +23,13 @@ beforeEach(() => {
   map = { getCenter: vi.fn(() => place), getZoom: vi.fn(() => 11.6), setView: vi.fn(), flyTo: vi.fn() };
   // What else is drawn on it doesn't matter here.
   const drawing = { getSource() {}, getLayer() {}, addSource() {}, addLayer() {}, getLayersOrder: () => [] };
-  const moving = { on() {}, off() {}, easeTo() {}, getContainer: () => document.body };
+  const still = {
+    isMoving: () => false,
+    getBearing: () => 0,
+    getPitch: () => 0,
+    getBounds: () => makeBounds(0, 0, 60, 60),
+  };
+  const moving = { ...still, on() {}, off() {}, easeTo() {}, jumpTo() {}, getContainer: () => document.body };
   setCurrentMap({ ...drawing, ...moving, ...map } as unknown as MapView);
 });
 afterEach(() => {

@@ -2,7 +2,8 @@
 
 /** What lies over the page and keeps the keys to itself. */
 const takers = ':is(.ct-sheet--over, .q-dlg-backdrop).open';
-const fields = 'input, textarea, select, [contenteditable]';
+const fields =
+  'input:not([type=checkbox], [type=radio], [type=range], [type=color]), textarea, select, [contenteditable]';
 
 /** False when it was answered already, or is meant for a field, a dialog or an item that is edited. */
 export function isForPage(event: KeyboardEvent): boolean {

@@ -123,6 +123,22 @@ test('on a phone, the taps and drags of a drawing leave the map where it is', as
   await page.close();
 });
 
+test('on a phone, the next marker begins where the last one was cancelled', async ({ browser }) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+  await openApp(page);
+  const readCentre = () => page.evaluate('_quarlMap.getCenter().toString()');
+  const centre = await readCentre();
+  const position = page.locator('#edCoords');
+  await chooseTool(page, 'Marker');
+  const first = await position.inputValue();
+  await expect.poll(readCentre).not.toBe(centre); // the pin is shown above the dialog
+  await page.locator('#editDialog').getByRole('button', { name: 'Cancel' }).tap();
+  expect(await readCentre()).toBe(centre);
+  await chooseTool(page, 'Marker');
+  await expect(position).toHaveValue(first);
+  await page.close();
+});
+
 test('beside the dialog of a new item the map can be moved, and a click there closes the dialog', async ({ page }) => {
   await openApp(page);
   await chooseTool(page, 'Marker');

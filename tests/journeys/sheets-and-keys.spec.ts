@@ -27,7 +27,7 @@ test.describe('on a phone', () => {
     const drawer = page.locator('#drawer');
     const list = page.locator('.drawer-body');
     await page.locator('#btnMenu').tap();
-    const body = { x: 6, y: 200 };
+    const row = { x: 150, y: 200 };
     await drag(page, await middleOfHeader(page, '#drawer'), 50);
     await drag(page, await middleOfHeader(page, '#drawer'), 200, 'touchCancel');
     await middleOfHeader(page, '#drawer');
@@ -35,12 +35,13 @@ test.describe('on a phone', () => {
       element.style.maxHeight = '300px'; // so that it scrolls, however few entries it has
       element.scrollTop = 40;
     });
-    await drag(page, body, 80);
+    await drag(page, row, 80);
     await expect(drawer).toHaveClass('open');
     await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 
-    await drag(page, body, 80);
+    await drag(page, row, 80);
     await expect(drawer).not.toHaveClass('open');
+    await expect(page.locator('[data-close].open')).toHaveCount(0); // the row wasn't pressed
   });
 
   test('a drag or a tap on the header never throws away what was typed', async ({ page }) => {

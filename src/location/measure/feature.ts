@@ -2,6 +2,7 @@
 
 import { renderNavBar } from '../navigation/navigation';
 import { applyCircularScale, drawCircularScale, toggleCircularScale } from './circular-scale';
+import { refreshMeasurement } from './measure-tools';
 import { refreshTapMeasure } from './tap-measure';
 
 export { closeMeasure, toggleMeasure } from './measure-panel';
@@ -14,6 +15,7 @@ export function refreshGpsOverlays(): void {
   refreshTapMeasure();
   renderNavBar();
   drawCircularScale();
+  refreshMeasurement();
 }
 
 /** The map has been there for a while. */

@@ -48,12 +48,17 @@ const results: Record<string, (points: LatLng[], isFinished: boolean) => string>
 
 const isMeasuring = (): boolean => sketch.activeTool?.startsWith('measure-') ?? false;
 
-/** The result so far, or that of the last measurement, with its line. */
-export function showMeasurement(): void {
+/** The result so far, or that of the last measurement. */
+function resultText(): string {
   const { activeTool: tool, measurePoints: points } = sketch;
   const current = tool && isMeasuring() ? { tool, points } : state.finished;
   const hasResult = current !== null && current.points.length >= (current.tool === 'measure-area' ? 3 : 2);
-  showMeasureResult(hasResult ? (results[current.tool]?.(current.points, current === state.finished) ?? '') : '');
+  return hasResult ? (results[current.tool]?.(current.points, current === state.finished) ?? '') : '';
+}
+
+/** With its line, also after a change of the basemap. */
+export function showMeasurement(): void {
+  showMeasureResult(resultText());
   const finished = isMeasuring() ? null : state.finished;
   const isArea = finished?.tool === 'measure-area';
   drawTopLine(floors.paths + 1, 'gl-measure', finished && !isArea ? finished.points : [], line);
@@ -120,6 +125,7 @@ const measureTool = (icon: string, details: Partial<ToolMode> & Pick<ToolMode, '
   click: addMeasurePoint,
   finish: finishMeasure,
   pointsChanged: showMeasurement,
+  result: resultText,
   cancel: () => {
     sketch.measurePoints = [];
     showMeasurement();
@@ -158,6 +164,12 @@ export function dismissMeasure(): void {
   state.finished = null;
   if (isMeasuring()) resetDrawingTools();
   showMeasurement();
+}
+
+/** In other units. */
+export function refreshMeasurement(): void {
+  showMeasurement();
+  if (isMeasuring()) redrawSketch();
 }
 
 transientLayers.add(showMeasurement);

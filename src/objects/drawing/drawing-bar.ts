@@ -18,6 +18,7 @@ const exitTool = pageAction('_qToolExit');
 
 const barContent = (text: string) => html`
   ${icon(activeMode()?.icon ?? 'tools')}
+  <span class="drawing-bar-result">${activeMode()?.result?.() ?? ''}</span>
   <span class="drawing-bar-text" role="status">${text}</span>
   ${undoableSteps().length > 0 ? barButton('undo', 'back', translateText('Undo'), undoStep, translateText('Undo last')) : nothing}
   ${activeMode()?.finish ? barButton('done', 'check', translateText('Done'), finishTool) : nothing}

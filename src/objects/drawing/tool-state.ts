@@ -48,6 +48,8 @@ export type ToolMode = {
   cancel?(): void;
   /** An area is filled and has at least three points. */
   isArea?: boolean;
+  /** What has been measured so far: it stands in the drawing bar where the screen is small. */
+  result?(): string;
   /** What is being drawn, for `drawingStatusText`. */
   shape?: string;
 };

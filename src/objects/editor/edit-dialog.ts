@@ -9,6 +9,7 @@ import { isInFreeView, keepInFreeView } from '../../map/camera/free-view';
 import { toLatLngBounds } from '../../map/lat-lng-bounds';
 import * as hooks from '../../map/map-hooks';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
+import { showToast } from '../../ui/toasts';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
 import { clearMarkerPreview, showMarkerPreview, updateMarkerPreview } from '../layers/marker-preview';
 import { previewShape } from '../layers/object-layers';
@@ -193,6 +194,9 @@ export function clickBesideEditor(): boolean {
 export function saveEditDialog(): void {
   const { record } = state;
   if (!record) return;
+  if (isFieldChanged('edCoords') && control('edCoords').value.trim() && !readPosition()) {
+    showToast(translateText('The coordinates can’t be read. The item stays where it was.'), { type: 'warn' });
+  }
   if (!record.id) addNewItem({ ...record, ...readForm(record) });
   else if (isFormChanged()) changeItems([{ id: record.id }], readForm);
   leaveDialog();

@@ -68,7 +68,9 @@ export function openMapLegend(): void {
   );
   const notes = goodToKnow.map((text) => legendRow(['note', null, null, text]));
   draw('mapLegendList', html`${groups} ${legendGroup(translateText('Good to know'), html`<ul>${notes}</ul>`)}`);
-  document.getElementById('mapLegendList')?.scrollTo(0, 0);
+  const list = document.getElementById('mapLegendList');
+  if (list) list.tabIndex = 0; // the arrow keys scroll it, though nothing in it can be pressed
+  list?.scrollTo(0, 0);
   openPanelOver('mapLegendSheet');
 }
 

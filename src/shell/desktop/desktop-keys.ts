@@ -1,4 +1,5 @@
 /** The keys of the desktop workspace, besides those of the whole page. */
+import { isOnline } from '../../core/network';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { runPageAction } from '../../ui/page-actions';
 import { isForPage } from '../../ui/page-keys';
@@ -22,6 +23,7 @@ const singleKeys = new Map<string, () => unknown>([
 
 function findSingleKey(key: string): (() => unknown) | undefined {
   const item = flattenToolbarItems().find((entry) => entry.key === key);
+  if (item?.only === 'online' && !isOnline()) return undefined; // its button is hidden
   return item ? () => runToolbarItem(item) : singleKeys.get(key);
 }
 

@@ -38,9 +38,10 @@ export function initSearchBox(): void {
   document.addEventListener('pointerdown', ({ target }) => {
     if (!drop.contains(target as Node) && !box.contains(target as Node)) hideSearchDrop();
   });
-  // Before the page's own keys: Escape closes the results and nothing else.
+  // Before the page's own keys: Escape leaves the search and closes nothing else.
   const closeOnEscape = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || !drop.classList.contains('open')) return;
+    const isInUse = drop.classList.contains('open') || (event.target === field && drop.contains(results));
+    if (event.key !== 'Escape' || !isInUse) return;
     event.preventDefault();
     event.stopPropagation();
     hideSearchDrop();

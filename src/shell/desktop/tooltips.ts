@@ -1,4 +1,7 @@
-/** What an element says in `data-tip` is shown beside it, after the pointer or the focus has rested there. */
+/**
+ * What an element says in `data-tip` is shown beside it, after the pointer has rested there or the Tab key has led to it.
+ * The focus also comes back when a dialog closes, and nobody has asked then.
+ */
 import { moduleState } from '../../core/module-state';
 
 const delay = 450; // ms
@@ -21,7 +24,8 @@ export function installTooltips(bar: HTMLElement, side: 'left' | 'right'): void 
     hideTooltip();
     if (owner) state.timer = setTimeout(() => showTooltip(owner, side), delay);
   };
-  for (const type of ['pointerover', 'focusin']) bar.addEventListener(type, schedule);
+  bar.addEventListener('pointerover', schedule);
+  bar.addEventListener('keyup', (event) => event.key === 'Tab' && schedule(event));
   for (const type of ['pointerleave', 'focusout', 'pointerdown', 'click', 'scroll']) {
     bar.addEventListener(type, hideTooltip);
   }

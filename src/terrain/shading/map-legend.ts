@@ -6,6 +6,7 @@ import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-color
 import { isRedLight } from '../../map/overlays/night-shade';
 import { draw, html, nothing, type TemplateResult } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
+import { foldLegendWhenCramped } from './fold-legend';
 import { aspectSectors, glowSeen, hexColor, type Palette, slopeBands, sunShadeColors } from './shading-colors';
 import { slopeCoverageNote } from './slope-coverage';
 import { sunShadeTimeLabel } from './sun-time';
@@ -84,4 +85,6 @@ export function renderMapLegend(): void {
   const shown = [...sections].filter(([key]) => isOverlayOnMap(key)).map(([, section]) => section());
   box.hidden = shown.length === 0;
   draw('mapLegendSections', html`${shown}`);
+  const legend = box.querySelector('details');
+  if (legend) foldLegendWhenCramped(legend);
 }
