@@ -3,7 +3,7 @@ import { recordError } from '../core/error-log';
 import { errorText } from '../core/error-text';
 import type { LatLng } from '../core/geo/lat-lng';
 import { markForTranslation, translatePlural, translateText } from '../core/i18n/translation';
-import { getViewBounds } from '../map/lat-lng-bounds';
+import { getViewBounds } from '../map/map-view';
 import { goToPoints } from '../objects/list/go-to-object';
 import { qAlert } from '../ui/dialogs';
 import { showToast } from '../ui/toasts';

@@ -1,7 +1,6 @@
-/** Boxes of latitudes and longitudes, and the small geometry of the map's view. */
+/** Boxes of latitudes and longitudes. */
 import { toLatLng } from '../core/geo/geo-helpers';
 import type { LatLng, PointInput } from '../core/geo/lat-lng';
-import { currentMap, type MapView } from './map-view';
 
 /** Doesn't change: `pad` returns a new one. */
 export interface LatLngBounds {
@@ -82,33 +81,4 @@ export function boundsToArray(bounds: BoundsLike): Corners {
     [box.getWest(), box.getSouth()],
     [box.getEast(), box.getNorth()],
   ];
-}
-
-/** The pixel of a point on the map; 0, 0 without a map. */
-export function projectToScreen(map: Pick<MapView, 'project'> | null, point: PointInput): { x: number; y: number } {
-  const { lat, lng } = toLatLng(point);
-  const { x, y } = map?.project([lng, lat]) ?? { x: 0, y: 0 };
-  return { x, y };
-}
-
-/** In CSS pixels. */
-export function getMapContainerSize(map: Pick<MapView, 'getContainer'> | null): { x: number; y: number } {
-  const container = map?.getContainer();
-  return { x: container?.clientWidth ?? 0, y: container?.clientHeight ?? 0 };
-}
-
-/** Null without a map. */
-export function getViewBounds(): { minLat: number; minLon: number; maxLat: number; maxLon: number } | null {
-  try {
-    const bounds = currentMap()?.getBounds();
-    if (!bounds) return null;
-    return {
-      minLat: bounds.getSouth(),
-      minLon: bounds.getWest(),
-      maxLat: bounds.getNorth(),
-      maxLon: bounds.getEast(),
-    };
-  } catch {
-    return null; // A container without a size has no view.
-  }
 }

@@ -1,5 +1,6 @@
-/** The single map of the page. */
+/** The single map of the page, and what is in sight of it. */
 import type { AddLayerObject, EaseToOptions, FitBoundsOptions, FlyToOptions, Map as RendererMap } from 'maplibre-gl';
+import { toLatLng } from '../core/geo/geo-helpers';
 import type { PointInput } from '../core/geo/lat-lng';
 import { moduleState } from '../core/module-state';
 import type { BoundsLike, ViewBounds } from './lat-lng-bounds';
@@ -43,4 +44,33 @@ export const currentMap = (): MapView | null => state.map;
 
 export function setCurrentMap(map: MapView | null): void {
   state.map = map;
+}
+
+/** The pixel of a point on the map; 0, 0 without a map. */
+export function projectToScreen(map: Pick<MapView, 'project'> | null, point: PointInput): { x: number; y: number } {
+  const { lat, lng } = toLatLng(point);
+  const { x, y } = map?.project([lng, lat]) ?? { x: 0, y: 0 };
+  return { x, y };
+}
+
+/** In CSS pixels. */
+export function getMapContainerSize(map: Pick<MapView, 'getContainer'> | null): { x: number; y: number } {
+  const container = map?.getContainer();
+  return { x: container?.clientWidth ?? 0, y: container?.clientHeight ?? 0 };
+}
+
+/** Null without a map. */
+export function getViewBounds(): { minLat: number; minLon: number; maxLat: number; maxLon: number } | null {
+  try {
+    const bounds = currentMap()?.getBounds();
+    if (!bounds) return null;
+    return {
+      minLat: bounds.getSouth(),
+      minLon: bounds.getWest(),
+      maxLat: bounds.getNorth(),
+      maxLon: bounds.getEast(),
+    };
+  } catch {
+    return null; // A container without a size has no view.
+  }
 }

@@ -29,26 +29,6 @@ export const angleUnits: Record<Exclude<AngleUnit, 'quadrant'>, AngleScale> = {
   'mil-warsaw': { fullTurn: 6000, symbol: ' mil', width: 4 },
 };
 
-/** The choices of the setting, in order. */
-export const angleUnitLabels = translateOnRead({
-  deg: 'Degrees (360°)',
-  deg180: 'Degrees (±180°)',
-  quadrant: 'Degrees (quadrants)',
-  grad: 'Gradians (400 gon)',
-  grad200: 'Gradians (±200 gon)',
-  'mil-exact': 'Mils (exact, 6283)',
-  'mil-nato': 'Mils (NATO, 6400)',
-  'mil-swedish': 'Mils (Swedish streck, 6300)',
-  'mil-warsaw': 'Mils (Warsaw Pact, 6000)',
-} satisfies Record<AngleUnit, string>);
-
-/** The choices of the setting, in order. */
-export const northReferenceLabels = translateOnRead({
-  true: 'True (geographic) north',
-  grid: 'Grid north',
-  magnetic: 'Magnetic north',
-} satisfies Record<NorthReference, string>);
-
 export const northReferenceShortLabels = translateOnRead({
   true: 'True',
   grid: 'Grid',

@@ -1,6 +1,6 @@
 /** Areas as text, in one of seven systems of units or following the distance unit. */
 import { formatNumber } from '../i18n/locale-formatting';
-import { translateOnRead, translateText } from '../i18n/translation';
+import { translateText } from '../i18n/translation';
 import { settings } from '../settings/settings';
 import { unwrapLine } from './great-circle';
 import type { LatLng } from './lat-lng';
@@ -54,18 +54,6 @@ export const areaUnitSystems: Record<AreaUnitSystem, readonly AreaUnit[]> = {
   'nautical-m': [squareMetres, squareNauticalMiles],
   'nautical-ft': [squareFeet, squareNauticalMiles],
 };
-
-/** The choices of the setting, in order. */
-export const areaUnitLabels = translateOnRead({
-  auto: 'Match distance units',
-  metric: 'Metric (m², km²)',
-  'metric-are': 'Metric (m², are, km²)',
-  'metric-ha': 'Metric (m², are, ha, km²)',
-  imperial: 'Imperial (ft², acre, mi²)',
-  'imperial-yd': 'Imperial (ft², yd², acre, mi²)',
-  'nautical-m': 'Nautical (m², nmi²)',
-  'nautical-ft': 'Nautical (ft², nmi²)',
-} satisfies Record<AreaUnitChoice, string>);
 
 const wholeUnits = new Set(['m²', 'ft²', 'yd²']);
 

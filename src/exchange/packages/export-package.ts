@@ -5,7 +5,7 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
-import { getViewBounds } from '../../map/lat-lng-bounds';
+import { getViewBounds } from '../../map/map-view';
 import { mapObjects } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { showChooser } from '../../ui/dialogs';

@@ -3,7 +3,7 @@ import { deleteArchive, getArchiveFile, listArchives, loadOfflineArchives } from
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../../offline/downloads/archive-import';
-import { hasRoomToConvert } from '../../offline/maps/import-file';
+import { hasRoomToConvert } from '../../offline/maps/import-map-file';
 import { importMbtilesFile } from '../../offline/mbtiles/mbtiles';
 import { showToast } from '../../ui/toasts';
 import { parseJson } from '../checked-records';

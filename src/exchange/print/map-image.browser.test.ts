@@ -5,7 +5,8 @@ import { makeBaseCurrent } from '../../map/picker/basemap-switch';
 import { syncObjectLayers } from '../../objects/layers/object-layers';
 import { addMapObjects } from '../../objects/store/local-changes';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
-import { type MapImage, renderMapImage } from './map-image';
+import { renderMapImage } from './map-image';
+import type { MapImage } from './map-on-page';
 import { measureSheet } from './sheet-geometry';
 
 const center = { lat: 46.5, lng: 8 };

@@ -10,26 +10,13 @@ import { transformMapRequest } from '../../map/renderer/request-transform';
 import { archiveIdOf } from '../../map/styles/basemap-style';
 import { itemSources } from '../../objects/layers/item-features';
 import { whitenBareGround } from './bare-ground';
-import { mercatorProjector, type Project, tileCentre } from './mercator';
+import type { MapImage } from './map-on-page';
+import { mercatorProjector, tileCentre } from './mercator';
 import { buildPrintStyle, usualDpi } from './print-style';
 import { awaitPrintTiles, hasGivenUpTiles, lateTilesNote } from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
 import type { SheetGeometry } from './sheet-geometry';
 import { waitUntilDrawn } from './wait-until-drawn';
-
-/** What the user has to know of the picture. */
-export type MapGaps = {
-  /** Next to nothing is drawn. */
-  blank: boolean;
-  /** Such as that parts of it are missing. */
-  warning?: string;
-};
-
-export type MapImage = MapGaps & {
-  img: HTMLCanvasElement;
-  /** From a point to its pixel in the picture. */
-  project: Project;
-};
 
 type RenderTile = { x: number; y: number; w: number; h: number };
 

@@ -1,8 +1,22 @@
 /** The map's picture on a page, and what is drawn over it. */
-import type { MapImage } from './map-image';
+import type { Project } from './mercator';
 import { releaseRaster } from './raster';
 import type { Sheet } from './sheet-drawing';
 import type { SheetGeometry } from './sheet-geometry';
+
+/** What the user has to know of the picture. */
+export type MapGaps = {
+  /** Next to nothing is drawn. */
+  blank: boolean;
+  /** Such as that parts of it are missing. */
+  warning?: string;
+};
+
+export type MapImage = MapGaps & {
+  img: HTMLCanvasElement;
+  /** From a point to its pixel in the picture. */
+  project: Project;
+};
 
 /** The picture in its place on the page, and what draws over it needs. */
 export function placeMapImage(

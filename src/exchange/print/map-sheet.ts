@@ -3,11 +3,11 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { mapCredits } from '../../map/readouts/map-credits';
-import { drawCredits } from './map-credits';
-import { type MapGaps, renderMapImage } from './map-image';
-import { drawInsideMap, placeMapImage } from './map-on-page';
+import { renderMapImage } from './map-image';
+import { drawInsideMap, type MapGaps, placeMapImage } from './map-on-page';
 import { type PrintSettings, paperSizes, scaleDenominator } from './print-settings';
 import { createPage } from './raster';
+import { drawCredits } from './sheet-credits';
 import { loadSheetFont, mm, neatlineGap, type Sheet } from './sheet-drawing';
 import { drawTitleBlock } from './sheet-furniture';
 import { effectiveDpi, measureSheet, type SheetGeometry, sheetMargin, titleBlockHeight } from './sheet-geometry';

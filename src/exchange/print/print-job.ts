@@ -6,7 +6,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { saveOrShareFile } from '../../ui/save-file';
 import { showToast } from '../../ui/toasts';
-import type { MapGaps } from './map-image';
+import type { MapGaps } from './map-on-page';
 
 const state = moduleState(() => ({ isPrinting: false }));
 

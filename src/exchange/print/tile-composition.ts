@@ -10,7 +10,7 @@ import type { GeoJsonOverlay, TileLayer } from '../../map/basemaps/layer-objects
 import { activeOverlays } from '../../map/overlays/active-overlays';
 import { expandSubdomains, overlayTileTemplate } from '../../map/overlays/overlay-drawing';
 import { drawItem } from '../../objects/layers/item-features';
-import type { MapImage } from './map-image';
+import type { MapImage } from './map-on-page';
 import { mercatorProjector, type Project, worldSize } from './mercator';
 import {
   awaitPrintTiles,

@@ -2,8 +2,7 @@
 import { toLatLng } from '../../core/geo/geo-helpers';
 import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
-import { getMapContainerSize, projectToScreen } from '../lat-lng-bounds';
-import { currentMap } from '../map-view';
+import { currentMap, getMapContainerSize, projectToScreen } from '../map-view';
 import { type BorrowedView, borrowView, passingMove } from './borrowed-view';
 
 type Edge = 'top' | 'bottom' | 'left' | 'right';

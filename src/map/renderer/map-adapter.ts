@@ -11,8 +11,8 @@ import { toLatLng } from '../../core/geo/geo-helpers';
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { PointInput } from '../../core/geo/lat-lng';
 import { currentBaseLayer, overlayLayers } from '../basemaps/layer-catalogue';
-import { boundsToArray, getMapContainerSize, makeBounds } from '../lat-lng-bounds';
-import type { LayerFacade, MapView } from '../map-view';
+import { boundsToArray, makeBounds } from '../lat-lng-bounds';
+import { getMapContainerSize, type LayerFacade, type MapView } from '../map-view';
 
 const easePerLevel = 90; // ms
 const longestEase = 900;

@@ -5,7 +5,7 @@ import { attempt } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { services } from '../../core/services';
-import { getViewBounds } from '../lat-lng-bounds';
+import { getViewBounds } from '../map-view';
 import { registerArchive } from './registered-archives';
 
 export type TerrainSource = Pick<RasterDEMSourceSpecification, 'tileSize' | 'encoding' | 'maxzoom'> & {

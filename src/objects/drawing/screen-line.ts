@@ -1,8 +1,7 @@
 /** Points compared as the user sees them: in pixels of the map's view. */
 import { unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { projectToScreen } from '../../map/lat-lng-bounds';
-import { currentMap } from '../../map/map-view';
+import { currentMap, projectToScreen } from '../../map/map-view';
 
 type Pixel = { x: number; y: number };
 

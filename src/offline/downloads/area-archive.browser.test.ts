@@ -5,7 +5,7 @@ import { planTiles } from '../../archives/tile-maths';
 import { services } from '../../core/services';
 import { serveTiles, tileTemplate } from '../../testing/tile-service';
 import { type AreaDownloadProgress, downloadArchive, type FetchedTile, fetchTiles } from './area-archive';
-import { downloadDemArchive } from './elevation-archives';
+import { downloadDemArchive } from './elevation-download';
 
 const area = { minLat: -85, minLon: -180, maxLat: 85, maxLon: 179.9 };
 const request = { ...area, urlTemplate: tileTemplate, minZoom: 0, maxZoom: 2 };

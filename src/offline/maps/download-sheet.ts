@@ -12,7 +12,7 @@ import { showToast } from '../../ui/toasts';
 import { openRegionDownload } from '../areas/region-download';
 import { followWork, showArchiveStatus, type Work } from './archive-work';
 import './download-sheet.css';
-import { tellSkippedTiles } from './import-file';
+import { tellSkippedTiles } from './import-map-file';
 import { downloadArchiveFile, isMbtilesLink, isPmtilesLink } from './link-download';
 import { packageUrl, renderOfflinePackages } from './map-packages';
 

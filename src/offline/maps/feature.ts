@@ -12,7 +12,7 @@ export {
   pickDownloadRegion,
 } from './download-sheet';
 export { exportArchiveMBTiles, mapDataExportPmtiles } from './export-archive';
-export { openOfflineMapImport } from './import-file';
+export { openOfflineMapImport } from './import-map-file';
 export {
   closeMapDataPanel,
   mapDataDelete,

@@ -6,7 +6,7 @@ import { insecureLinkNotice } from '../../core/insecure-links';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
 import type { Work } from './archive-work';
-import { describeConversion, hasRoomToConvert } from './import-file';
+import { describeConversion, hasRoomToConvert } from './import-map-file';
 
 /** A server that is silent for this long has given up. */
 const silenceLimit = 60_000; // ms

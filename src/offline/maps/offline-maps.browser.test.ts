@@ -24,7 +24,7 @@ import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { downloadMapFromUrl, downloadPackage, openDownloadCatalog } from './download-sheet';
 import { mapDataExportPmtiles } from './export-archive';
-import { importArchiveFile } from './import-file';
+import { importArchiveFile } from './import-map-file';
 import { mapDataRename, openMapDataPanel } from './map-data-panel';
 import { followOtherTabs } from './other-tabs';
 import { removeOfflineArchive } from './remove-archive';

@@ -5,7 +5,7 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { untilStopped, wait } from '../../core/timing';
-import { getViewBounds } from '../../map/lat-lng-bounds';
+import { getViewBounds } from '../../map/map-view';
 import type { Work } from '../../offline/maps/archive-work';
 import { qAlert, qConfirm } from '../../ui/dialogs';
 import { followOverMap } from './follow-over-map';

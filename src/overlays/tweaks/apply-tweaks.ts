@@ -87,4 +87,4 @@ async function drawSpecial(drawing: TweakDrawing): Promise<void> {
 }
 
 hooks.applyStyleTweaks.connect(applyStyleTweaks);
-hooks.registerPoiIcon.connect(async (id, map) => (await import('./icons')).registerPoiIcon(id, map));
+hooks.registerPoiIcon.connect(async (id, map) => (await import('./poi-icons')).registerPoiIcon(id, map));

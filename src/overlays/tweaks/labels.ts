@@ -3,8 +3,8 @@ import type { ExpressionSpecification, LayerSpecification, SymbolLayerSpecificat
 import { mountWholeArchive } from '../../archives/archive-reader';
 import { currentMap } from '../../map/map-view';
 import { preferredName } from '../../map/renderer/label-language';
-import { seaGlyphs } from './icon-glyphs';
 import { boldFont, byZoom, placeLabelPaint, poiLabelPaint, regularFont } from './palette';
+import { seaGlyphs } from './poi-glyphs';
 import type { StyleTweak } from './tweak-choice';
 import { addTweakLayers } from './tweak-layers';
 

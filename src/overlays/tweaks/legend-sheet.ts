@@ -3,7 +3,7 @@ import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { type StyleTweakEntry, type StyleTweakLegendRow, styleTweakGroups } from './catalogue';
-import { poiIconDataUrl, poiIconTable } from './icons';
+import { poiIconDataUrl, poiIconTable } from './poi-icons';
 import { isStyleTweakActive } from './tweak-choice';
 import './legend-sheet.css';
 

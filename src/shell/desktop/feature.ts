@@ -4,7 +4,7 @@ import { pageAction } from '../../ui/page-actions';
 import { initDesktopShell } from './layout';
 
 export { openDesktopContextMenu } from './context-menu';
-export { saveMapAs as __dskSaveMap } from './save-map';
+export { saveMapAs as __dskSaveMap } from './save-shortcut';
 export { focusSearch as __dskFocusSearch } from './search-box';
 export { initDesktopShell };
 

@@ -4,7 +4,7 @@ import type { ArchiveRecord } from '../../archives/archive-record';
 import { elevationTileTemplate, findLocalDemArchive } from '../../archives/elevation-archives';
 import { fillTileUrl, type TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
-import { getViewBounds } from '../../map/lat-lng-bounds';
+import { getViewBounds } from '../../map/map-view';
 
 const timeLimit = 15_000;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { paintPoiIcon } from './icons';
+import { paintPoiIcon } from './poi-icons';
 
 const colorAt = (image: ImageData, x: number, y: number) => [
   ...image.data.slice(4 * (y * image.width + x), 4 * (y * image.width + x) + 4),

@@ -3,7 +3,7 @@ import type { StyleImageMetadata } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import type { MapWithImages } from '../../map/map-hooks';
 import { isHighVisibilityPinSet } from '../../objects/layers/pin-images';
-import { type Glyph, type GlyphPart, poiGlyphs, seaGlyphs } from './icon-glyphs';
+import { type Glyph, type GlyphPart, poiGlyphs, seaGlyphs } from './poi-glyphs';
 
 const size = 44;
 const pixelRatio = 2;
