@@ -1,0 +1,36 @@
+/** The addresses of relays and bridges, as people type them. */
+import { markForTranslation } from '../../core/i18n/translation';
+
+const ownHosts = ['localhost', '127.0.0.1', '[::1]', '::1'];
+
+/** A browser lets pages from the internet open nothing unencrypted. Those of this device may. */
+export const canOpenLanConnections = (
+  { protocol, hostname }: Pick<Location, 'protocol' | 'hostname'> = globalThis.location,
+): boolean => protocol !== 'https:' || ownHosts.includes(hostname);
+
+/** For addresses without a port: by scheme, since a server behind TLS mostly has the usual port of the web. */
+type DefaultPorts = { ws?: number; wss?: number };
+
+/** Makes `ws://192.168.1.100:8080` of `192.168.1.100:8080`. Throws the reason when this page can't open the address. */
+export function readLinkAddress(
+  typed: string,
+  ports: DefaultPorts = {},
+  page: Pick<Location, 'protocol' | 'hostname'> | undefined = globalThis.location,
+): string {
+  const [, secure = '', authority = '', rest = ''] =
+    typed.trim().match(/^(?:(?:ws|http)(s?):\/\/)?([^/?#]*)(.*)$/i) ?? [];
+  const protocol = secure ? 'wss' : 'ws';
+  const port = /:\d+$/.test(authority) ? undefined : ports[protocol];
+  const address = `${protocol}://${authority}${port ? `:${port}` : ''}${rest}`;
+  if (authority.endsWith(':') || address.includes('#') || !URL.canParse(address)) {
+    throw new Error(markForTranslation('the address is invalid; it has the form 192.168.1.100:8080'));
+  }
+  if (protocol === 'ws' && page && !canOpenLanConnections(page) && !ownHosts.includes(new URL(address).hostname)) {
+    throw new Error(
+      markForTranslation(
+        'A browser cannot open a plain ws:// connection from a secure page. Put your relay behind TLS and use wss://, or use the desktop or Android app.',
+      ),
+    );
+  }
+  return address;
+}

@@ -1,0 +1,39 @@
+// Passes each message of a team on to all its other members: `npm run relay` on a computer in the team's network.
+// Optional: a port, as in `npm run relay -- 8081`.
+import { networkInterfaces } from 'node:os';
+import { WebSocketServer } from 'ws';
+
+const port = Number(process.argv[2] ?? 8080);
+const relay = new WebSocketServer({ port, maxPayload: 16 * 1024 * 1024 });
+
+relay.on('connection', (member) => {
+  member.isThere = true;
+  member.on('pong', () => {
+    member.isThere = true;
+  });
+  member.on('error', () => member.terminate());
+  member.on('message', (data, binary) => {
+    for (const other of relay.clients) if (other !== member && other.readyState === 1) other.send(data, { binary });
+  });
+});
+
+// Phones vanish without a word. What is sent to one that doesn't answer would pile up here.
+setInterval(() => {
+  for (const member of relay.clients) {
+    if (!member.isThere) member.terminate();
+    member.isThere = false;
+    member.ping();
+  }
+}, 15_000);
+
+relay.on('error', (error) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${port} is in use. Choose another: npm run relay -- 8081` : error);
+  process.exit(1);
+});
+relay.on('listening', () => {
+  const addresses = Object.values(networkInterfaces())
+    .flat()
+    .filter(({ family, internal }) => family === 'IPv4' && !internal);
+  console.log(`The relay runs. Its address for the team:`);
+  for (const { address } of addresses) console.log(`  ws://${address}:${port}`);
+});
