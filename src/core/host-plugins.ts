@@ -139,9 +139,21 @@ export interface UsbSerialPlugin {
   /** `data` is base64. */
   addListener(event: 'data', listener: (event: { data: string }) => void): Promise<PluginListener>;
   addListener(event: 'error', listener: (event: { message?: string }) => void): Promise<PluginListener>;
-  open(port: { baudRate: number; deviceId?: number; portIndex?: number }): Promise<Record<string, unknown>>;
+  listDevices(): Promise<{ devices?: UsbSerialDevice[] }>;
+  open(port: { baudRate: number; deviceId?: number; portIndex?: number }): Promise<Partial<UsbSerialDevice>>;
+  /** `data` is base64. */
+  write(bytes: { data: string }): Promise<void>;
   close(): Promise<void>;
 }
+
+export type UsbSerialDevice = {
+  deviceId: number;
+  vendorId?: number;
+  productId?: number;
+  deviceName?: string;
+  productName?: string;
+  portCount?: number;
+};
 
 /** The Android shell's client for Bluetooth Low Energy. */
 export interface BluetoothClient {
@@ -156,5 +168,7 @@ export interface BluetoothClient {
     listener: (value: DataView<ArrayBuffer>) => void,
   ): Promise<void>;
   stopNotifications(deviceId: string, service: string, characteristic: string): Promise<void>;
+  read(deviceId: string, service: string, characteristic: string): Promise<DataView<ArrayBuffer>>;
+  write(deviceId: string, service: string, characteristic: string, value: DataView<ArrayBuffer>): Promise<void>;
   disconnect(deviceId: string): Promise<void>;
 }

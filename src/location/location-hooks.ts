@@ -5,7 +5,5 @@ import { pageAction } from '../ui/page-actions';
 
 /** The user's name in the team, while something is shared with one. When that changes, call `redrawPosition`. */
 export const getSharedDisplayName = hook((): string => '');
-/** Frees the serial port, which the Android shell has for one link at a time. */
-export const disconnectDroneLinks = hook(async (): Promise<void> => {});
 
 export const showMeasureProfile = pageAction<[line: LatLng[]]>('showMeasureProfile');

@@ -1,4 +1,7 @@
-/** A receiver on a serial port, as browsers show it. It sends `text` again and again when it is read at its speed. */
+/**
+ * A device on a serial port, as browsers show it. It sends `text` again and again when it is read at its speed, and keeps
+ * in `written` what it is sent.
+ */
 import { vi } from 'vitest';
 
 export function createSerialPort({ speed = 9600, text = '', noise = 'ÿÿ~' } = {}) {
@@ -12,23 +15,27 @@ export function createSerialPort({ speed = 9600, text = '', noise = 'ÿÿ~' } = 
     });
   const send = (words: string): void => controller?.enqueue(new TextEncoder().encode(words));
 
+  const written: number[] = [];
   const port = {
     readable: null as ReadableStream<Uint8Array> | null,
+    writable: null as WritableStream<Uint8Array> | null,
     getInfo: () => ({ usbVendorId: 5446, usbProductId: 424 }),
     open: vi.fn(async ({ baudRate }: { baudRate: number }) => {
       if (port.readable) throw new DOMException('The port is already open.', 'InvalidStateError');
       port.readable = openStream();
+      port.writable = new WritableStream({ write: (bytes) => void written.push(...bytes) });
       if (text) sending = setInterval(() => send(baudRate === speed ? text : noise), 1000);
     }),
     close: vi.fn(async () => {
-      if (port.readable?.locked) throw new TypeError('Cannot cancel a locked stream');
+      if (port.readable?.locked || port.writable?.locked) throw new TypeError('Cannot cancel a locked stream');
       clearInterval(sending);
-      port.readable = null;
+      port.readable = port.writable = null;
     }),
   };
   return {
     port: port as typeof port & SerialPort,
     send,
+    written,
     /** A fault on the line ends the stream, and the port makes a new one. */
     overrun(): void {
       const ended = controller;

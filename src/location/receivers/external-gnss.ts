@@ -1,16 +1,23 @@
 /** The app's external receiver, whatever it hangs on. The developer console has the same as `quarlExternalGNSS`. */
 import { attempt } from '../../core/error-log';
 import { host } from '../../core/host';
-import { markForTranslation } from '../../core/i18n/translation';
+import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { disconnectDroneLinks } from '../location-hooks';
+import { serialProfiles } from '../../core/ports/bluetooth-ports';
+import { freePort, type PortInfo } from '../../core/ports/byte-port';
+import { showToast } from '../../ui/toasts';
 import { setExternalSource } from '../position/external-source';
 import { restartLocationWatch } from '../position/position-watch';
 import { type BaudDetection, type BaudProgress, detectBaudRate, probeBaudRate } from './baud-detection';
-import { createNativeBleTransport, createWebBluetoothTransport, nmeaServices } from './bluetooth-transports';
 import { createExternalGnssManager } from './gnss-manager';
-import type { GnssTransport, LinkInfo } from './gnss-transport';
-import { createUsbSerialTransport, createWebSerialTransport, usualBaudRate } from './serial-transports';
+import {
+  createNativeBleTransport,
+  createUsbSerialTransport,
+  createWebBluetoothTransport,
+  createWebSerialTransport,
+  type GnssTransport,
+  usualBaudRate,
+} from './gnss-transport';
 
 type ConnectOptions = {
   baudRate?: number;
@@ -23,14 +30,24 @@ type ConnectOptions = {
 
 const state = moduleState(() => ({ search: null as Promise<BaudDetection> | null }));
 
-const manager = createExternalGnssManager(chooseTransport);
+const manager = createExternalGnssManager(chooseTransport, noticeTaken);
 setExternalSource(manager);
 
 function chooseTransport({ baudRate, port, device, deviceId }: ConnectOptions): GnssTransport {
   if (deviceId) return createNativeBleTransport({ client: host().bluetooth, deviceId });
   if (device) return createWebBluetoothTransport({ device });
   if (port) return createWebSerialTransport({ port, baudRate });
-  return createUsbSerialTransport({ plugin: host().usbSerial, baudRate, beforeOpen: disconnectDroneLinks });
+  return createUsbSerialTransport({ plugin: host().usbSerial, baudRate });
+}
+
+/** A page may use only the services that it named when the user chose the device. */
+const nmeaServices = serialProfiles.map(({ service }) => service);
+
+/** A drone or a radio uses the port now. */
+function noticeTaken(): void {
+  const text = translateText('The GPS receiver is off: another device uses its port now.');
+  showToast(text, { type: 'warn', duration: 6000 });
+  void followSource();
 }
 
 const webSerial = (): Serial | undefined => globalThis.navigator?.serial;
@@ -42,7 +59,7 @@ const askForPort = async (): Promise<SerialPort | undefined> =>
 /** Positions come from the receiver from now on, or no longer. */
 const followSource = (): Promise<void> => attempt('gnss-source', restartLocationWatch);
 
-async function connectWith(options: ConnectOptions): Promise<LinkInfo> {
+async function connectWith(options: ConnectOptions): Promise<PortInfo> {
   const info = await manager.connect(options);
   await followSource();
   return info;
@@ -53,7 +70,7 @@ async function disconnect(): Promise<void> {
   await followSource();
 }
 
-async function connectBluetooth(options: ConnectOptions = {}): Promise<LinkInfo> {
+async function connectBluetooth(options: ConnectOptions = {}): Promise<PortInfo> {
   const { bluetooth } = host();
   if (bluetooth) {
     await bluetooth.initialize({ androidNeverForLocation: true });
@@ -78,12 +95,14 @@ async function findBaudRate(
 ): Promise<BaudDetection> {
   if (manager.isActive()) await disconnect();
   const chosenPort = port ?? (await askForPort());
+  // Only a search that the user has asked for takes the port from others; each gives way to whoever wants it then.
+  if (!port) await freePort(chosenPort ?? host().usbSerial);
   let failure: unknown;
   const probe = (baudRate: number) =>
     probeBaudRate(
       chosenPort
-        ? createWebSerialTransport({ port: chosenPort, baudRate })
-        : createUsbSerialTransport({ plugin: host().usbSerial, baudRate }),
+        ? createWebSerialTransport({ port: chosenPort, baudRate, isPolite: true })
+        : createUsbSerialTransport({ plugin: host().usbSerial, baudRate, isPolite: true }),
     ).catch((error) => {
       failure = error;
       throw error;
@@ -95,7 +114,7 @@ async function findBaudRate(
 }
 
 export const quarlExternalGNSS = {
-  async connect(options: ConnectOptions = {}): Promise<LinkInfo> {
+  async connect(options: ConnectOptions = {}): Promise<PortInfo> {
     const port = options.port ?? (await askForPort());
     return connectWith({ baudRate: usualBaudRate, ...options, port });
   },

@@ -1,27 +1,31 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createBytePort, freePort, type Line } from '../../core/ports/byte-port';
 import type { PositionFix } from '../position/fixes';
 import { createExternalGnssManager } from './gnss-manager';
-import { createTransport, type Link } from './gnss-transport';
+import { readText } from './gnss-transport';
 import { nmeaChecksum } from './nmea-sentences';
 
 const noon = Date.UTC(2026, 5, 1, 12);
 
 /** A manager whose links the test opens, talks through and sees closed. */
 function setUp() {
-  const links: Link[] = [];
+  const links: Line[] = [];
   const closed: number[] = [];
   let finishOpening = (): void => {};
   const opened = new Promise<void>((resolve) => {
     finishOpening = resolve;
   });
-  const manager = createExternalGnssManager(() =>
-    createTransport('Cable', async (link) => {
+  const cable = {};
+  const taken = vi.fn();
+  const manager = createExternalGnssManager(() => {
+    const port = createBytePort({ label: 'Cable', hardware: cable }, async (link) => {
       const number = links.push(link);
       await opened;
       link.onClose(() => closed.push(number));
       return { label: 'Cable', baudRate: 9600 };
-    }),
-  );
+    });
+    return readText(port, 'utf-8');
+  }, taken);
   const fixes: PositionFix[] = [];
   const errors: unknown[] = [];
   manager.subscribe(
@@ -29,8 +33,8 @@ function setUp() {
     (error) => errors.push(error),
   );
   const say = (body: string): void =>
-    links.at(-1)?.receive(`$${body}*${nmeaChecksum(body).toString(16).padStart(2, '0')}\r\n`);
-  return { manager, links, closed, finishOpening, fixes, errors, say };
+    links.at(-1)?.receive(new TextEncoder().encode(`$${body}*${nmeaChecksum(body).toString(16).padStart(2, '0')}\r\n`));
+  return { manager, links, cable, taken, closed, finishOpening, fixes, errors, say };
 }
 
 async function setUpOpen() {
@@ -101,6 +105,16 @@ test('two calls make one connection', async () => {
   finishOpening();
   expect(await both).toEqual([{ label: 'Cable', baudRate: 9600 }, await manager.connect({})]);
   expect(links).toHaveLength(1);
+});
+
+test('a receiver whose port something else takes is off, and another can be connected', async () => {
+  const { manager, cable, taken, closed, errors } = await setUpOpen();
+  await freePort(cable);
+  expect(taken).toHaveBeenCalledOnce();
+  expect(errors).toMatchObject([{ message: 'Another part of the app uses this device now.' }]);
+  expect([manager.isActive(), closed]).toEqual([false, [1]]);
+  await manager.connect({});
+  expect(manager.isActive()).toBe(true);
 });
 
 test('a link that opens after the disconnect is closed', async () => {

@@ -1,8 +1,9 @@
 /** Owns the connection to one receiver at a time: passes its new positions on, and notices when they stay away. */
 import { attempt } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import { isTakenPort, type PortInfo } from '../../core/ports/byte-port';
 import { locationError, type OnError, type OnFix, type PositionFix } from '../position/fixes';
-import type { GnssTransport, LinkInfo } from './gnss-transport';
+import type { GnssTransport } from './gnss-transport';
 import { createNmeaDecoder } from './nmea-decoder';
 
 const watchInterval = 2000;
@@ -16,7 +17,7 @@ type ManagerState = 'idle' | 'connecting' | 'live' | 'stale' | 'error';
 
 export type ExternalGnssStatus = {
   state: ManagerState;
-  info: LinkInfo | null;
+  info: PortInfo | null;
   subscriberCount: number;
   /** Null before the first fix. */
   lastFixAt: number | null;
@@ -27,9 +28,9 @@ export type ExternalGnssStatus = {
 
 type Connection = {
   transport: GnssTransport;
-  opened: Promise<LinkInfo>;
+  opened: Promise<PortInfo>;
   /** Null until the link is open. */
-  info: LinkInfo | null;
+  info: PortInfo | null;
   openedAt: number;
   fix: PositionFix | null;
   fixKey: string;
@@ -41,6 +42,8 @@ type Connection = {
 
 export function createExternalGnssManager<Options extends { requireChecksum?: boolean }>(
   createTransport: (options: Options) => GnssTransport,
+  /** Another part of the app has taken the receiver's port. */
+  onTaken = (): void => {},
 ) {
   const subscribers = new Set<{ onFix: OnFix; onError: OnError }>();
   let connection: Connection | null = null;
@@ -54,7 +57,7 @@ export function createExternalGnssManager<Options extends { requireChecksum?: bo
     for (const { onError } of [...subscribers]) void attempt('gnss-subscriber', () => onError(error));
   }
 
-  function connect(options: Options): Promise<LinkInfo> {
+  function connect(options: Options): Promise<PortInfo> {
     connection ??= open(options);
     return connection.opened;
   }
@@ -69,7 +72,12 @@ export function createExternalGnssManager<Options extends { requireChecksum?: bo
       if (connection === opening) takeFix(opening, decoder.position());
     });
     transport.onError((error) => {
-      if (connection === opening) fail(error, 'error');
+      if (connection !== opening) return;
+      fail(error, 'error');
+      if (!isTakenPort(error)) return;
+      connection = null;
+      clearInterval(watchdog);
+      if (opening.info) onTaken();
     });
     const opening: Connection = {
       transport,
@@ -94,7 +102,7 @@ export function createExternalGnssManager<Options extends { requireChecksum?: bo
     return opening;
   }
 
-  async function finishOpening(opening: Connection, info: LinkInfo): Promise<LinkInfo> {
+  async function finishOpening(opening: Connection, info: PortInfo): Promise<PortInfo> {
     if (connection !== opening) {
       await opening.transport.close();
       throw new Error('The receiver was disconnected while it was connecting');

@@ -1,16 +1,10 @@
-/** What all links to a receiver have in common, whatever carries the text. */
+/** Links to a receiver: ports whose bytes are text. */
+import type { BluetoothClient, UsbSerialPlugin } from '../../core/host-plugins';
+import { createNativeBluetoothPort, createWebBluetoothPort } from '../../core/ports/bluetooth-ports';
+import { type BytePort, isTakenPort, type PortInfo } from '../../core/ports/byte-port';
+import { createUsbSerialPort, createWebSerialPort } from '../../core/ports/serial-ports';
 
-/** What is known of the link. The labels are shown to the user. */
-export type LinkInfo = {
-  label: string;
-  baudRate?: number;
-  usbVendorId?: number;
-  usbProductId?: number;
-  /** The Bluetooth service that sends the text. */
-  service?: string;
-  /** The device's own name for itself. */
-  name?: string;
-};
+export const usualBaudRate = 9600;
 
 export interface GnssTransport {
   label: string;
@@ -18,71 +12,47 @@ export interface GnssTransport {
   onData(take: (text: string) => void): void;
   /** Sets who hears of a link that failed after it was open. */
   onError(take: (error: unknown) => void): void;
-  open(): Promise<LinkInfo>;
-  /** Never fails. May be called again, as it must when a link opens that was closed meanwhile. */
+  open(): Promise<PortInfo>;
+  /** Never fails. */
   close(): Promise<void>;
 }
 
-/** What a kind of link does while it opens and runs. */
-export type Link = {
-  /** Bytes are UTF-8, whose characters may be split between two calls. */
-  receive(data: string | ArrayBuffer | ArrayBufferView<ArrayBuffer>): void;
-  fail(error: unknown): void;
-  /** What must be undone, the latest first, when the link closes or fails to open. */
-  onClose(undo: () => unknown): void;
-  isClosed(): boolean;
-};
-
-/** The code of errors that end an open link. */
-export const lostLink = (message: string): Error =>
-  Object.assign(new Error(message), { code: 'EXTERNAL_GNSS_TRANSPORT' });
-
-export function createTransport(label: string, connect: (link: Link) => Promise<LinkInfo>): GnssTransport {
-  let takeText = (_text: string): void => {};
-  let takeError = (_error: unknown): void => {};
-  let isClosed = false;
-  const undoing: (() => unknown)[] = [];
-  const utf8 = new TextDecoder();
-
-  const link: Link = {
-    receive(data) {
-      const text = typeof data === 'string' ? data : utf8.decode(data, { stream: true });
-      if (text && !isClosed) takeText(text);
-    },
-    fail(error) {
-      if (!isClosed) takeError(error);
-    },
-    onClose: (undo) => void undoing.push(undo),
-    isClosed: () => isClosed,
-  };
-
-  async function close(): Promise<void> {
-    isClosed = true;
-    for (let undo = undoing.pop(); undo; undo = undoing.pop()) {
-      try {
-        await undo();
-      } catch {
-        // The device may have gone already.
-      }
-    }
-  }
-
+/** `code` marks errors that end the link. */
+export function readText(port: BytePort, encoding: 'utf-8' | 'latin1', code?: string): GnssTransport {
+  const decoder = new TextDecoder(encoding); // its characters may be split between two pieces
   return {
-    label,
-    onData: (take) => {
-      takeText = take;
-    },
-    onError: (take) => {
-      takeError = take;
-    },
-    async open() {
-      try {
-        return await connect(link);
-      } catch (error) {
-        await close();
-        throw error;
-      }
-    },
-    close,
+    label: port.label,
+    onData: (take) =>
+      port.onData((bytes) => {
+        const text = decoder.decode(bytes, { stream: true });
+        if (text) take(text);
+      }),
+    onError: (take) =>
+      port.onError((error) => take(code && !isTakenPort(error) ? Object.assign(error as Error, { code }) : error)),
+    open: port.open,
+    close: port.close,
   };
 }
+
+const lostLink = 'EXTERNAL_GNSS_TRANSPORT';
+
+/** With `isPolite`, a port that something else uses is left to it. */
+type CableOptions = { baudRate?: number; isPolite?: boolean };
+
+export const createWebSerialTransport = ({
+  baudRate = usualBaudRate,
+  ...options
+}: CableOptions & { port?: SerialPort }): GnssTransport =>
+  readText(createWebSerialPort({ ...options, baudRate }), 'utf-8');
+
+export const createUsbSerialTransport = ({
+  baudRate,
+  ...options
+}: CableOptions & { plugin?: UsbSerialPlugin; deviceId?: number; portIndex?: number }): GnssTransport =>
+  readText(createUsbSerialPort({ ...options, baudRate: Number(baudRate) || usualBaudRate }), 'latin1', lostLink);
+
+export const createWebBluetoothTransport = (options: { device?: BluetoothDevice }): GnssTransport =>
+  readText(createWebBluetoothPort(options), 'utf-8', lostLink);
+
+export const createNativeBleTransport = (options: { client?: BluetoothClient; deviceId?: string }): GnssTransport =>
+  readText(createNativeBluetoothPort(options), 'utf-8', lostLink);

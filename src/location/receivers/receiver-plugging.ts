@@ -3,9 +3,9 @@ import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import { quarlExternalGNSS } from './external-gnss';
+import { usualBaudRate } from './gnss-transport';
 import { findReceiver, followReceiverRow, refreshReceiverRow } from './receiver-row';
 import { isKeptOff, readSavedReceiver } from './saved-receiver';
-import { usualBaudRate } from './serial-transports';
 
 /** True when the remembered receiver hangs on one of the ports and is connected now. */
 export async function reconnectRememberedReceiver(ports: SerialPort[]): Promise<boolean> {

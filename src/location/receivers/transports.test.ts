@@ -1,9 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import type { BluetoothClient, UsbSerialPlugin } from '../../core/host-plugins';
 import { createSerialPort } from '../../testing/serial-port';
-import { createNativeBleTransport, createWebBluetoothTransport } from './bluetooth-transports';
-import type { GnssTransport } from './gnss-transport';
-import { createUsbSerialTransport, createWebSerialTransport } from './serial-transports';
+import {
+  createNativeBleTransport,
+  createUsbSerialTransport,
+  createWebBluetoothTransport,
+  createWebSerialTransport,
+  type GnssTransport,
+} from './gnss-transport';
 
 function listen(transport: GnssTransport) {
   const heard = { text: '', errors: [] as unknown[] };
@@ -134,13 +138,11 @@ function createUsbPlugin() {
   return { plugin: plugin as typeof plugin & UsbSerialPlugin, listeners };
 }
 
-test('the USB plugin opens at the usual speed after the port was freed', async () => {
+test('the USB plugin opens at the usual speed', async () => {
   const { plugin, listeners } = createUsbPlugin();
-  const beforeOpen = vi.fn(() => Promise.reject(new Error('busy')));
-  const transport = createUsbSerialTransport({ plugin, baudRate: 0, beforeOpen });
+  const transport = createUsbSerialTransport({ plugin, baudRate: 0 });
   const heard = listen(transport);
   expect(await transport.open()).toEqual({ label: 'USB serial', baudRate: 9600, deviceName: 'u-blox' });
-  expect(beforeOpen).toHaveBeenCalledBefore(plugin.open);
   listeners.get('data')?.({ data: btoa('$GP') });
   listeners.get('error')?.({});
   expect(heard).toMatchObject({ text: '$GP', errors: [{ message: 'USB serial error' }] });
