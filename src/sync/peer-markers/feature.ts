@@ -1,0 +1,2 @@
+/** The team on the map. */
+export { showPeersOnMap as start } from './peer-markers';

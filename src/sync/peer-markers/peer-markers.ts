@@ -1,0 +1,84 @@
+/** The team on the map: where each member is, or was when last heard. */
+import type { Marker } from 'maplibre-gl';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { oncePerFrame } from '../../core/timing';
+import { currentMap } from '../../map/map-view';
+import { html } from '../../ui/markup';
+import { normalizeSyncColor } from '../session/identity';
+import { listSyncPeers, type SyncPeer } from '../session/peers';
+import { teamEvents } from '../team-events';
+import { addHtmlMarker, frozenMarkerHtml, peerNameLabel, updateHtmlMarker } from './html-marker';
+import { lastSeenText } from './last-seen';
+import { peerBallSvg, relativeHeading } from './peer-ball';
+
+const state = moduleState(() => ({ drawn: new Map<string, { peer: SyncPeer; marker: Marker }>() }));
+
+const mapBearing = (): number => currentMap()?.getBearing() || 0;
+
+export function peerMarkerHtml(peer: SyncPeer, bearing: number) {
+  const { color, heading, name, frozen, ts } = peer;
+  const rotation = heading === undefined ? null : relativeHeading(heading, bearing);
+  const ball = peerBallSvg(normalizeSyncColor(color), rotation, 24);
+  const content = frozen ? frozenMarkerHtml(ball, name, lastSeenText(ts)) : [ball, peerNameLabel(name)];
+  return html`<div class="peer-box">${content}</div>`;
+}
+
+export const peerTooltip = ({ name, role = 'Member', frozen, ts }: SyncPeer): string =>
+  [name || translateText('Unknown'), translateText(role), frozen ? lastSeenText(ts) : ''].filter(Boolean).join(' · ');
+
+/** From 0.6 on a map of a whole country to 1 where single valleys are seen. */
+export const peerMarkerScale = (zoom: number): number =>
+  Number.isFinite(zoom) ? 0.6 + (Math.min(Math.max(zoom, 4), 10) - 4) / 15 : 1;
+
+function drawPeers(): void {
+  const peers = new Map(listSyncPeers().map((peer) => [peer.peerId, peer]));
+  for (const [id, { marker }] of state.drawn) {
+    if (peers.has(id)) continue;
+    marker.remove();
+    state.drawn.delete(id);
+  }
+  for (const peer of peers.values()) if (state.drawn.get(peer.peerId)?.peer !== peer) drawPeer(peer);
+}
+
+function drawPeer(peer: SyncPeer): void {
+  const { peerId, lat, lng } = peer;
+  if (lat === undefined || lng === undefined) return;
+  const content = peerMarkerHtml(peer, mapBearing());
+  const known = state.drawn.get(peerId);
+  const marker = known?.marker ?? addHtmlMarker(lat, lng, content, peerTooltip(peer));
+  if (!marker) return;
+  state.drawn.set(peerId, { peer, marker });
+  if (!known) {
+    scale(marker);
+    return;
+  }
+  if (known.peer.lat !== lat || known.peer.lng !== lng) marker.setLngLat([lng, lat]);
+  updateHtmlMarker(marker, content, peerTooltip(peer));
+}
+
+function scale(marker: Marker): void {
+  const text = peerMarkerScale(currentMap()?.getZoom() ?? Number.NaN).toFixed(3);
+  const { style } = marker.getElement();
+  if (style.getPropertyValue('--ql-peer-scale') !== text) style.setProperty('--ql-peer-scale', text);
+}
+
+function rescaleMarkers(): void {
+  for (const { marker } of state.drawn.values()) scale(marker);
+}
+
+/** The ticks show the true heading on a turned map. */
+function redrawHeadingMarkers(): void {
+  const bearing = mapBearing();
+  for (const { peer, marker } of state.drawn.values()) {
+    if (peer.heading !== undefined) updateHtmlMarker(marker, peerMarkerHtml(peer, bearing));
+  }
+}
+
+export function showPeersOnMap(): void {
+  const drawSoon = oncePerFrame(drawPeers);
+  teamEvents.peers.add(drawSoon);
+  currentMap()?.on('zoom', oncePerFrame(rescaleMarkers));
+  currentMap()?.on('rotate', oncePerFrame(redrawHeadingMarkers));
+  drawSoon();
+}
