@@ -1032,6 +1032,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "{name} refused this key (HTTP {status}).",
   "{name} refused this key (HTTP {status}): {detail}",
   "Name / team / unit",
+  "{name}: the map shows only the first {count}, others are missing",
   { one: "\"{name}\" was imported without {n} tile that lies outside the map grid.", other: "\"{name}\" was imported without {n} tiles that lie outside the map grid." },
   "\"{name}\" was removed in another tab. The map shows OpenStreetMap instead.",
   "Name your new folder",

@@ -66,6 +66,7 @@ export const API_NO_CACHE_HOSTS: Host[] = [
   ...featureServices,
   'account',
   'iowaMesonet',
+  'noaaWeather',
   'openMeteo',
   'openMeteoMarine',
   'metNorway',

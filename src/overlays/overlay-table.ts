@@ -76,6 +76,9 @@ export type Overlay = {
   isLive?: true;
 } & (ImageOverlay | FeedOverlay | ComputedOverlay);
 
+/** The service has new images as often. In ms. */
+export const radarRenewal = 300_000;
+
 const loadFireHotspots = pageAction<[force: boolean]>('loadFireHotspots');
 
 const drawSublayers = (ids: number[], symbol: object, labelSymbol?: object, labelField?: string) =>
@@ -207,6 +210,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       place: 'first',
       isLive: true,
       kind: 'tiles',
+      options: { _renewal: radarRenewal },
       host: 'iowaMesonet',
       path: '/cache/tile.py/1.0.0/nexrad-n0q-900913/{z}/{x}/{y}.png',
       maxNativeZoom: 17,

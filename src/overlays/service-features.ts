@@ -12,6 +12,15 @@ export function readFeatures(answer: unknown): Feature[] | undefined {
   return features.filter((feature) => feature && (!feature.geometry || geometryBounds(feature.geometry)));
 }
 
+/** ArcGIS services say in one of two places that they have more features than they send. */
+export function isCutOff(answer: unknown): boolean {
+  const { exceededTransferLimit, properties } = answer as Partial<Record<string, unknown>>;
+  return (
+    exceededTransferLimit === true ||
+    (properties as (typeof answer & { exceededTransferLimit?: unknown }) | undefined)?.exceededTransferLimit === true
+  );
+}
+
 /** What the overlays are drawn from. `radius` is that of points, in pixels. */
 export type FeatureStyle = { fillColor: string; stroke: string; radius?: number };
 

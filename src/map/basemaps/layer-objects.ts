@@ -34,6 +34,8 @@ export type TileLayerOptions = {
   _demHillshade?: boolean;
   /** The address gets the hour. */
   _hourly?: boolean;
+  /** In ms: after it the map asks for new tiles, whose address gets the time. */
+  _renewal?: number;
 
   _isArchiveOverlay?: boolean;
   _isVectorArchiveOverlay?: boolean;

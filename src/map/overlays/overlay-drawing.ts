@@ -56,9 +56,12 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   });
 }
 
-/** The address of an overlay's tiles, with the hour where the layer has one. */
-export const overlayTileTemplate = ({ _url, options }: TileLayer): string =>
-  options._hourly ? `${_url}&time=${Math.floor(Date.now() / hour) * hour}` : _url;
+/** The address of an overlay's tiles, with the time of those that change. */
+export function overlayTileTemplate({ _url, options }: TileLayer): string {
+  const renewal = options._hourly ? hour : options._renewal;
+  if (!renewal) return _url;
+  return `${_url}${_url.includes('?') ? '&' : '?'}time=${Math.floor(Date.now() / renewal) * renewal}`;
+}
 
 /** The renderer knows neither `{s}`, one of several hosts, nor `{r}`, a mark for sharp screens. */
 export function expandSubdomains(template: string): string[] {

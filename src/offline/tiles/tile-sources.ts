@@ -38,7 +38,7 @@ export function baseTileSource(key = currentBaseKey()): TileSource | undefined {
 /** The overlays on the map whose images come as tiles that can be kept. */
 export function overlayTileSources(): TileSource[] {
   return activeOverlays().flatMap(([key, layer]) => {
-    if (!('_url' in layer)) return [];
+    if (!('_url' in layer) || layer.options._hourly || layer.options._renewal) return []; // of use only while they are new
     const url = overlayTileTemplate(layer);
     return isTileTemplate(url) ? [{ key, url, maxZoom: layer.options.maxNativeZoom }] : [];
   });

@@ -60,6 +60,19 @@ test('a busy service is left alone for longer and longer, and an old reading say
   expect(text('wxSub')).toMatch(/^\d\d:\d\d.* · Clear sky/);
 });
 
+test('a reading from far away is no weather for this place', async () => {
+  let isBusy = false;
+  answerRequests(() => (isBusy ? undefined : weather(50)));
+  await refreshWeatherBox(true);
+  isBusy = true;
+  currentMap()?.jumpTo({ center: [8.5, 46.5] }); // 38 km
+  await refreshWeatherBox(false);
+  expect(text('wxTemperature')).toBe('50°F');
+  currentMap()?.jumpTo({ center: [9, 46.5] });
+  await refreshWeatherBox(false); // while the service is left alone
+  expect([text('wxTemperature'), text('wxSub')]).toEqual(['—', 'Weather unavailable']);
+});
+
 test('the answer for a place that the map has left is not shown', async () => {
   const answers: ((value: unknown) => void)[] = [];
   answerRequests(() => new Promise((resolve) => answers.push(resolve)));

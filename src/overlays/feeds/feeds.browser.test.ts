@@ -135,6 +135,13 @@ test('an overlay that is on gets its features once the service is back, without 
   expect(requests).toHaveLength(4);
 });
 
+test('a service that has more than it sends at once says so', async () => {
+  switchOverlay('fireHotspots', true);
+  answers = [Response.json({ features: [{ properties: {} }], properties: { exceededTransferLimit: true } })];
+  await loadFireHotspots(true);
+  expect(messages()).toBe('Satellite fire detections, 48h (VIIRS): the map shows only the first 1, others are missing');
+});
+
 test('features that take long to come are announced until they are there', async () => {
   const announced = () => document.querySelector('.q-working')?.textContent;
   let arrive = (_: Response) => {};

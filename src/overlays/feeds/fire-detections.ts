@@ -9,7 +9,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { showToast } from '../../ui/toasts';
 import { styleFeature } from '../service-features';
 import { fireDetectionStyle, type Properties } from './feed-styles';
-import { beginLoad, feedLayer, feedUrl, fetchFeatures, renewal, showFeatures, warn } from './load-feed';
+import { beginLoad, feedLayer, feedUrl, fetchFeatures, renewal, showFeatures, tellIfCut, warn } from './load-feed';
 
 const key = 'fireHotspots';
 const pause = 30_000; // ms between two loads
@@ -83,13 +83,14 @@ async function load(box: Box, force: boolean): Promise<void> {
     if (!received || !isWanted()) return;
     showFeatures(
       key,
-      received.map((detection) => {
+      received.features.map((detection) => {
         const properties = detection.properties ?? {};
         return styleFeature(detection, fireDetectionStyle(properties), describe(properties));
       }),
     );
     Object.assign(state, { loadedBox: box, loadedAt: Date.now(), hasFailed: false });
-    if (force) tellCount(received);
+    if (force) tellCount(received.features);
+    tellIfCut(key, received);
   } catch (error) {
     if (!isWanted()) return;
     logUnlessBusy(error, 'fire-hotspots-load');
@@ -103,7 +104,7 @@ async function load(box: Box, force: boolean): Promise<void> {
 }
 
 /** A busy service gets a second chance. Undefined when the overlay was switched off meanwhile. */
-async function fetchPatiently(url: string, isWanted: () => boolean): Promise<Feature[] | undefined> {
+async function fetchPatiently(url: string, isWanted: () => boolean) {
   try {
     return await fetchFeatures(key, url);
   } catch (error) {

@@ -3,6 +3,7 @@
  * overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
  */
 import type { Feature } from 'geojson';
+import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { fetchJsonWithTimeout, longerPause } from '../../core/service-requests';
@@ -15,7 +16,7 @@ import { showToast, showToastIfSlow } from '../../ui/toasts';
 import '../feature-popup'; // a tap on a feature asks for it
 import { overlayName } from '../overlay-layers';
 import { overlayTable } from '../overlay-table';
-import { type FeatureStyle, readFeatures, styleFeature } from '../service-features';
+import { type FeatureStyle, isCutOff, readFeatures, styleFeature } from '../service-features';
 import type { Properties } from './feed-styles';
 
 /** Perimeters of a whole country over a weak signal take their time. */
@@ -46,12 +47,23 @@ export function beginLoad(key: string): () => boolean {
   return () => state.latest.get(key) === load && isOverlayOnMap(key);
 }
 
+/** `isCut` when the service has more than it sends at once. */
+type Received = { features: Feature[]; isCut: boolean };
+
 /** Until they are there, the user sees that they are on their way: an empty map would read as one without fires. */
-export async function fetchFeatures(key: string, url: string, complaint = 'bad response'): Promise<Feature[]> {
+export async function fetchFeatures(key: string, url: string, complaint = 'bad response'): Promise<Received> {
   const message = translateText('Loading {name}…', { name: overlayName(key) });
-  const features = readFeatures(await showToastIfSlow(message, fetchJsonWithTimeout(url, timeLimit)));
+  const answer = await showToastIfSlow(message, fetchJsonWithTimeout(url, timeLimit));
+  const features = readFeatures(answer);
   if (!features) throw new Error(complaint);
-  return features;
+  return { features, isCut: isCutOff(answer) };
+}
+
+/** After what the load itself says: this counts more. */
+export function tellIfCut(key: string, { features, isCut }: Received): void {
+  if (!isCut) return;
+  const words = { name: overlayName(key), count: formatNumber(features.length) };
+  warn(translateText('{name}: the map shows only the first {count}, others are missing', words), 8000);
 }
 
 export function showFeatures(key: string, features: Feature[]): void {
@@ -81,10 +93,11 @@ export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void
   try {
     const received = await fetchFeatures(key, url, feed.complaint);
     if (!isWanted()) return;
-    const features = received.map((feature) => styleFeature(feature, feed.style(feature.properties ?? {})));
+    const features = received.features.map((feature) => styleFeature(feature, feed.style(feature.properties ?? {})));
     showFeatures(key, features);
     state.loadedAt.set(key, Date.now());
     feed.tell?.(features);
+    tellIfCut(key, received);
     if (feed.reuse < renewal) loadAgain(renewal);
   } catch (error) {
     if (!isWanted()) return;

@@ -6,6 +6,7 @@ import { boundsContain } from '../../archives/elevation-archives';
 export type GatherCell = [south: number, west: number, north: number, east: number];
 
 const cellsPerDegree = 5;
+const smallestCell = 0.04; // degrees
 const maxCells = 400;
 /** The most rows and columns. */
 const maxSide = 22;
@@ -18,6 +19,18 @@ function cutSide(from: number, to: number): { first: number; count: number; isCu
   if (count <= maxSide) return { first, count, isCut: false };
   const middle = ((from + to) / 2) * cellsPerDegree;
   return { first: Math.round(middle) - maxSide / 2, count: maxSide, isCut: true };
+}
+
+/** Undefined for areas that are too small to hold more than a server sends. */
+export function quarterCell([south, west, north, east]: GatherCell): GatherCell[] | undefined {
+  if (north - south < smallestCell) return undefined;
+  const [lat, lon] = [(south + north) / 2, (west + east) / 2].map((edge) => Number(edge.toFixed(3)));
+  return [
+    [south, west, lat, lon],
+    [south, lon, lat, east],
+    [lat, west, north, lon],
+    [lat, lon, north, east],
+  ];
 }
 
 const degrees = (line: number): number => Number((line / cellsPerDegree).toFixed(3));

@@ -9,7 +9,7 @@ import { getViewBounds } from '../../map/map-view';
 import type { Work } from '../../offline/maps/archive-work';
 import { qAlert, qConfirm } from '../../ui/dialogs';
 import { followOverMap } from './follow-over-map';
-import { boxContains, type GatherCell, gatherCellsForView } from './gather-cells';
+import { boxContains, type GatherCell, gatherCellsForView, quarterCell } from './gather-cells';
 import { overpassQuery } from './overpass-client';
 import type { OverpassStyleKey } from './overpass-styles';
 import {
@@ -153,27 +153,39 @@ export function isViewGathered(style: OverpassStyleKey): boolean {
 
 async function runPass(gathering: Gathering, cells: GatherCell[], pass: Pass): Promise<GatherCell[]> {
   const missing: GatherCell[] = [];
-  let pause = pass.pause;
+  const pace = { ...pass };
   for (const [index, cell] of cells.entries()) {
     if (!canGoOn(gathering)) return [...missing, ...cells.slice(index)];
-    const box = cell.join(',');
-    const styles = stylesNeedingBox(gathering.styles, box);
     const [position, count, newPois] = [index + 1, cells.length, gathering.newPois].map((value) => formatNumber(value));
     gathering.show(`${pass.label} ${position} / ${count} · ${newPois} new POIs`);
-    if (styles.length === 0) continue;
-    const options = { timeout: 25, maxHosts: pass.maxHosts, signal: gathering.stop };
-    const { ok, added, busy } = await overpassQuery(styles, box, options);
-    if (ok) {
-      for (const style of styles) getOverpassStore(style).boxes.add(box);
-      gathering.newPois += added;
-      gathering.gatheredCells++;
-      if (gathering.gatheredCells % cellsPerSave === 0) scheduleOverpassSave(gathering.styles);
-      pause = Math.max(pass.pause, Math.round(pause * 0.8));
-    } else {
-      missing.push(cell);
-      if (busy) pause = Math.min(longestPause, Math.round(pause * 1.8));
-    }
-    await pauseFor(pause, gathering);
+    if (!(await gatherCell(gathering, cell, pace, pass.pause))) missing.push(cell);
   }
   return missing;
+}
+
+/** Where there is more than a server sends at once, the quarters are asked for. False when something is missing. */
+async function gatherCell(gathering: Gathering, cell: GatherCell, pace: Pass, shortestPause: number): Promise<boolean> {
+  const box = cell.join(',');
+  const styles = stylesNeedingBox(gathering.styles, box);
+  if (styles.length === 0) return true;
+  const options = { timeout: 25, maxHosts: pace.maxHosts, signal: gathering.stop };
+  const { ok, added, busy, cutOff = [] } = await overpassQuery(styles, box, options);
+  const quarters = cutOff.length > 0 ? quarterCell(cell) : undefined;
+  const noteGathered = (style: OverpassStyleKey) => void getOverpassStore(style).boxes.add(box);
+  if (ok) {
+    for (const style of styles) if (!quarters || !cutOff.includes(style)) noteGathered(style);
+    gathering.newPois += added;
+    gathering.gatheredCells++;
+    if (gathering.gatheredCells % cellsPerSave === 0) scheduleOverpassSave(gathering.styles);
+    pace.pause = Math.max(shortestPause, Math.round(pace.pause * 0.8));
+  } else if (busy) {
+    pace.pause = Math.min(longestPause, Math.round(pace.pause * 1.8));
+  }
+  await pauseFor(pace.pause, gathering);
+  if (!quarters) return ok;
+  for (const quarter of quarters) {
+    if (!canGoOn(gathering) || !(await gatherCell(gathering, quarter, pace, shortestPause))) return false;
+  }
+  cutOff.forEach(noteGathered);
+  return true;
 }

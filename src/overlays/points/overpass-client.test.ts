@@ -30,7 +30,7 @@ beforeEach(() => {
 
 test('one request asks for several styles, and each gets what stands behind its marker', async () => {
   answer({ elements: [cave, marker('peaks'), peak, null, marker('sar'), peak, marker('caves'), cave] });
-  expect(await overpassQuery(['peaks', 'caves'], box)).toEqual({ ok: true, added: 2, busy: false });
+  expect(await overpassQuery(['peaks', 'caves'], box)).toEqual({ ok: true, added: 2, busy: false, cutOff: [] });
   expect([...getOverpassStore('peaks').features.keys()]).toEqual(['node/1']);
   expect([...getOverpassStore('caves').features.keys()]).toEqual(['node/2']);
   const request = decodeURIComponent(asked[0].split('data=')[1]);

@@ -21,7 +21,13 @@ type Options = {
   maxHosts?: number;
   signal?: AbortSignal;
 };
-type OverpassResult = { ok: boolean; added: number; busy: boolean };
+type OverpassResult = {
+  ok: boolean;
+  added: number;
+  busy: boolean;
+  /** The styles that have more in this box than the server sends at once. */
+  cutOff?: OverpassStyleKey[];
+};
 
 /** A marker tells in the answer which style the elements behind it belong to. */
 const writeRequest = (styles: readonly OverpassStyleKey[], box: string, timeout: number): string =>
@@ -43,7 +49,7 @@ export async function overpassQuery(
     if (signal?.aborted) break;
     try {
       const elements = await askServer(server, { body, signal }, limit);
-      return { ok: true, added: storeElements(styles, elements), busy: false };
+      return { ok: true, busy: false, ...storeElements(styles, elements) };
     } catch (error) {
       console.warn('[overpass]', server, errorText(error));
       busy ||= isProviderBusy(error) || (error as Error).name === 'TimeoutError';
@@ -73,7 +79,7 @@ async function askServer(server: string, request: RequestInit, limit: number): P
   return answer.elements;
 }
 
-function storeElements(styles: readonly OverpassStyleKey[], elements: readonly OverpassElement[]): number {
+function storeElements(styles: readonly OverpassStyleKey[], elements: readonly OverpassElement[]) {
   const found = new Map(styles.map((style) => [style as string, [] as OverpassElement[]]));
   let current: OverpassElement[] | undefined;
   for (const element of elements) {
@@ -86,5 +92,6 @@ function storeElements(styles: readonly OverpassStyleKey[], elements: readonly O
     if (added > 0) refreshOverpassSource(style);
     total += added;
   }
-  return total;
+  const cutOff = styles.filter((style) => (found.get(style)?.length ?? 0) >= overpassStyles[style].limit);
+  return { added: total, cutOff };
 }

@@ -66,6 +66,8 @@ type PoiLayer = LineLayerSpecification | SymbolLayerSpecification;
 type OverpassStyle = {
   /** The Overpass QL text for a box: south, west, north and east, joined by commas. */
   query: (box: string) => string;
+  /** The most elements that an answer may have. */
+  limit: number;
   toFeatures: (elements: readonly OverpassElement[]) => PoiFeature[];
   layers: (source: string) => PoiLayer[];
 };
@@ -201,11 +203,11 @@ const crossing: Rule = ({ waterway }) => {
   return waterway === 'dam' ? ['dam', 'Dam'] : ['ford', 'Ford'];
 };
 
-/** `output` ends with the most elements that the answer may have. */
-const makeQuery =
-  (statements: readonly string[], output: string) =>
-  (box: string): string =>
-    `(${statements.map((statement) => `${statement}(${box});`).join('')});out ${output};`;
+/** `output` ends with the limit. */
+const makeQuery = (statements: readonly string[], output: string): Pick<OverpassStyle, 'query' | 'limit'> => ({
+  query: (box) => `(${statements.map((statement) => `${statement}(${box});`).join('')});out ${output};`,
+  limit: Number(output.split(' ').at(-1)),
+});
 
 const pointStyle = (
   style: OverpassStyleKey,
@@ -215,7 +217,7 @@ const pointStyle = (
 ): [OverpassStyleKey, OverpassStyle] => [
   style,
   {
-    query: makeQuery(statements, output),
+    ...makeQuery(statements, output),
     toFeatures: (elements) => osmPointFeatures(elements, rule),
     layers: (source) => poiPointLayers(source, style),
   },
@@ -230,7 +232,7 @@ export const overpassStyles = Object.fromEntries([
   [
     'powerlines',
     {
-      query: makeQuery(['way["power"="line"]', 'way["power"="minor_line"]'], 'geom 800'),
+      ...makeQuery(['way["power"="line"]', 'way["power"="minor_line"]'], 'geom 800'),
       toFeatures: toPowerLineFeatures,
       layers: powerLineLayers,
     },

@@ -187,6 +187,38 @@ test('a gathering that the user stops keeps what it has, and says what is missin
   expect(await kvStore.getItem(keyOf('peaks'))).toMatchObject({ boxes: { length: 2 } });
 });
 
+test('where there are more points than a server sends at once, the quarters are asked for', async () => {
+  (await showSmallMap()).jumpTo({ center: [8.1, 46.5], zoom: 12 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync');
+  settings.styleTweaks = ['peaks'];
+  services.overpassServers = ['https://overpass.test/'];
+  const boxes: string[] = [];
+  vi.stubGlobal('fetch', async (url: string, request?: RequestInit) => {
+    if (url !== services.overpassServers[0]) return Response.error();
+    const box = decodeURIComponent(String(request?.body)).match(/\((\d[^)]*)\)/)?.[1] ?? '';
+    const length = boxes.push(box) === 1 ? 500 : 1;
+    const found = Array.from({ length }, (_, id) => ({
+      type: 'node',
+      id: boxes.length * 1000 + id,
+      lat: 46.5,
+      lon: 8.1,
+    }));
+    return Response.json({ elements: [{ type: 'qlkey', tags: { k: 'peaks' } }, ...found] });
+  });
+  const gathering = gatherPoiRegion();
+  await answerDialog('Gather');
+  expect(await answerDialog('OK')).toContain('Gathered 504 new POIs across this region. All saved');
+  await gathering;
+  expect(boxes).toEqual([
+    '46.4,8,46.6,8.2',
+    '46.4,8,46.5,8.1',
+    '46.4,8.1,46.5,8.2',
+    '46.5,8,46.6,8.1',
+    '46.5,8.1,46.6,8.2',
+  ]);
+  expect(getOverpassStore('peaks').boxes).toContain(boxes[0]);
+});
+
 test('busy servers get longer pauses, and a second pass for what they left', async () => {
   (await showSmallMap()).jumpTo({ center: [8, 46.4], zoom: 10 });
   const { boxes, pauses, result } = await gatherWith(503, 429, 404);

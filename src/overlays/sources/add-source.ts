@@ -7,7 +7,7 @@ import { draw, html } from '../../ui/markup';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import type { CustomSource } from './custom-source';
-import { completeAddress, isTileTemplate, serviceAddress, tileTemplate } from './source-address';
+import { completeAddress, isTileTemplate, queryValue, serviceAddress, tileTemplate } from './source-address';
 import { newSourceId } from './source-store';
 import { addAndShowSource } from './source-switch';
 import './add-source.css';
@@ -57,10 +57,12 @@ function readSource(): CustomSource | string {
     const wfsStyle = field('wfsStyle').value;
     return insecureLinkNotice(address) ?? { ...common, kind: 'wfs', url: serviceAddress(address), wfsType, wfsStyle };
   }
-  const service = field('service').value;
-  const url = service === 'wmts' ? tileTemplate(address) : serviceAddress(address);
-  if (service === 'wmts' && !isTileTemplate(url)) return translateText('Source has no URL template');
-  const [layers, format] = [typed('layers'), field('format').value];
+  const template = tileTemplate(address);
+  const service = isTileTemplate(template) ? 'wmts' : field('service').value; // an address of tiles says so itself
+  if (service === 'wmts' && !isTileTemplate(template)) return translateText('Source has no URL template');
+  const url = service === 'wmts' ? template : serviceAddress(address);
+  const layers = typed('layers') || (queryValue(address, 'layers') ?? '');
+  const format = field('format').value;
   return insecureLinkNotice(url) ?? { ...common, kind: 'wms', url, service, layers, format };
 }
 

@@ -77,6 +77,17 @@ test.each([
   expect(document.querySelector('#addSourceDialog.open')).not.toBeNull();
 });
 
+test.each([
+  ['https://a.example/{z}/{x}/{y}.png', { service: 'wmts', url: 'https://a.example/{z}/{x}/{y}.png' }],
+  [
+    'https://a.example/wms?REQUEST=GetMap&LAYERS=roads,rivers&BBOX=1,2,3,4',
+    { service: 'wms', url: 'https://a.example/wms', layers: 'roads,rivers' },
+  ],
+])('what an address says needn’t be typed again: %s', (url, expected) => {
+  fill('wms', { name: 'A', url, service: 'wms', layers: '' });
+  expect(customSources()).toMatchObject([expected]);
+});
+
 test('a source is on the map once it was added, keeps its opacity and place, and is gone when removed', async () => {
   fill('wms', { name: 'Parcels', url: 'a.example/wms?request=GetCapabilities', layers: 'p', service: 'wms' });
   const [{ id }] = customSources();

@@ -1,5 +1,5 @@
 /** The overlays in the Layers panel: their switches, and the list of those that are on. */
-import { applyConnectivityChange } from './live-overlays';
+import { applyConnectivityChange, followClock } from './live-overlays';
 import { refreshLayersPanel } from './refresh-layers-panel';
 
 export {
@@ -10,4 +10,7 @@ export { stackMove } from './active-layers';
 export { addStackLayerFromSelect, toggleOverlayCatalog } from './add-overlay';
 export { refreshLayersPanel };
 
-export const start = applyConnectivityChange; // the network may be gone already
+export function start(): void {
+  applyConnectivityChange(); // the network may be gone already
+  followClock();
+}

@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer } from '../../map/basemaps/layer-objects';
 import { type MapView, setCurrentMap } from '../../map/map-view';
-import { applyConnectivityChange } from './live-overlays';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { initOverlayLayers } from '../overlay-layers';
+import { applyConnectivityChange, followClock } from './live-overlays';
 
 test('live overlays leave the map with the network, which is said once, and come back if they are still switched on', () => {
   const map = { getLayersOrder: () => [] } as unknown as MapView;
@@ -31,4 +34,27 @@ test('live overlays leave the map with the network, which is said once, and come
   online.mockReturnValue(true);
   applyConnectivityChange();
   expect([document.documentElement.dataset.offline, listShown()]).toEqual(['off', ['wildfire', 'hillshade']]);
+});
+
+test('the rain radar gets new images every five minutes while the page is seen, and right when it is seen again', async () => {
+  const map = await showSmallMap();
+  services.iowaMesonet = 'test-tiles://tiles';
+  initOverlayLayers();
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: 3_600_000 });
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  followClock();
+  overlayLayers.get('nexradRadar')?.addTo(map);
+  const imagesFrom = () =>
+    Number(String(map.getSource('gl-ov-nexradRadar')?.serialize().tiles).split('time=')[1]) / 60_000;
+  const seen = [imagesFrom()];
+  for (const isHidden of [false, true, true]) {
+    hidden.mockReturnValue(isHidden);
+    vi.advanceTimersByTime(300_000);
+    seen.push(imagesFrom());
+  }
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect([...seen, imagesFrom()]).toEqual([60, 65, 65, 65, 75]);
+  vi.useRealTimers();
+  removeSmallMap();
 });

@@ -10,9 +10,10 @@ import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOn, isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import { overlayName } from '../overlay-layers';
-import { overlayTable } from '../overlay-table';
+import { overlayTable, radarRenewal } from '../overlay-table';
 import { showOverlay } from './overlay-kinds';
 import { refreshLayersPanel } from './refresh-layers-panel';
 
@@ -30,6 +31,15 @@ export function applyConnectivityChange(): void {
 
 const wanted = (): string[] =>
   [...overlayTable.keys()].filter((key) => overlayTable.get(key)?.isLive && isOverlayOn(key));
+
+/** Radar images and forecasts: their addresses change with the time, and what is shown stays until the new ones are there. */
+export function followClock(): void {
+  const renew = (): void => {
+    if (!document.hidden) syncOverlays();
+  };
+  setInterval(renew, radarRenewal);
+  document.addEventListener('visibilitychange', renew);
+}
 
 /** Without a word, an empty map would read as one without fires. */
 function suspend(isNews: boolean): void {
