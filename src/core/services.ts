@@ -33,6 +33,19 @@ const defaults = {
   ipLocationToken: '',
   openIpLocation: 'https://ipwho.is/',
 
+  // Team Sync over the internet. All members of a session need the same signalling servers, on which they find each other:
+  // a change keeps those with an older version away. STUN servers tell a device its public address. Where a network lets
+  // no direct connection through, as many mobile ones do, a TURN server passes the data on.
+  signalling: [
+    'wss://relay.flashapp.me',
+    'wss://nostr.chaima.info',
+    'wss://relay.layer.systems',
+    'wss://nostr.stakey.net',
+    'wss://relay.nostrmap.net',
+  ],
+  stun: ['stun:stun.l.google.com:19302', 'stun:stun.cloudflare.com:3478'],
+  turn: [] as RTCIceServer[],
+
   // Pages that plan the way to a point
   googleDirections: 'https://www.google.com/maps/dir/',
   appleDirections: 'https://maps.apple.com/',

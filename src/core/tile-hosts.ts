@@ -92,7 +92,9 @@ function hostName(address: string): string {
 /** The names on a list as they are now. Templates tell their servers apart by `{s}`, which doesn't count. */
 const listHosts = (list: Host[]): string[] =>
   list
-    .flatMap((entry) => (entry in services ? services[entry as keyof typeof services] : `https://${entry}`))
+    .flatMap((entry) =>
+      entry in services ? services[entry as Exclude<keyof typeof services, 'turn'>] : `https://${entry}`,
+    )
     .map((address) => address && hostName(address.replace('{s}.', '')))
     .filter((host) => host !== '');
 

@@ -31,7 +31,7 @@ const steps: (() => unknown)[] = [
   scheduleSweeps,
   askLaunchPermissions,
   startMapTools,
-  () => attempt('team-sync', async () => (await import('../../sync/join-team')).joinTeam()),
+  () => attempt('team-sync', async () => (await import('../../sync/init-team-sync')).initTeamSync()),
 ];
 
 export async function init(): Promise<void> {

@@ -3,6 +3,7 @@ import { registerPmtilesProtocol } from '../../archives/archive-reader';
 import { requestPersistentStorage } from '../../archives/storage-status';
 import { markBootStep, timeBootPhase, timeBootPhaseSync } from '../../core/boot-trace';
 import { attempt, recordError } from '../../core/error-log';
+import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { wait } from '../../core/timing';
 import { initBaseLayers } from '../../map/basemaps/layer-catalogue';
@@ -10,8 +11,6 @@ import { loadProviderKeys } from '../../map/keyed/provider-keys';
 import { mapReady, markMapReady } from '../../map/map-ready';
 import { initMap } from '../../map/start/map-start';
 import { initOverlayLayers } from '../../overlays/overlay-layers';
-import { createDesktopBell } from '../../ui/desktop-bell';
-import { notificationCenter } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
 import { hideBootSplash, setBootProgress } from './boot-screen';
 
@@ -48,7 +47,9 @@ export function createMap(): void {
   timeBootPhaseSync('initLayers', initLayers);
   startMap();
   void attempt('provider-keys', loadProviderKeys);
-  void attempt('window-chrome-init', () => createDesktopBell(notificationCenter));
+  void attempt('window-chrome-init', async () => {
+    if (host().kind === 'desktop') (await import('./window-chrome')).showWindowChrome();
+  });
 }
 
 /** Without a network and without stored tiles the map never reports its first load: start-up waits 4 s at most. */

@@ -2,17 +2,13 @@
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { moduleState } from '../../core/module-state';
-import { openDialogBox, qAlert, qConfirm } from '../../ui/dialogs';
-import { html } from '../../ui/markup';
+import { qAlert, qConfirm } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 import { addSavedMap } from '../saved-maps/saved-maps';
 import { renderSavedMapsList } from '../saved-maps/saved-maps-list';
 import type { AnySnapshot } from '../saved-maps/snapshot';
 import { hasCamera, scanMapQrCodes } from './camera-scan';
-import './qr-dialogs.css';
-
-const state = moduleState(() => ({ cancel: undefined as (() => void) | undefined }));
+import { cancelScan, scanInDialog } from './scan-dialog';
 
 export async function scanMapQR(): Promise<void> {
   if (!(await hasCamera())) {
@@ -23,7 +19,8 @@ export async function scanMapQR(): Promise<void> {
     return;
   }
   try {
-    const map = await scanInDialog();
+    const dialog = { prefix: 'mapScan', title: translateText('Scan a shared map') };
+    const map = await scanInDialog(dialog, (video, signal) => scanMapQrCodes(video, signal, showProgress));
     if (map) await offerMap(map);
   } catch (error) {
     recordError(error, 'scan-map');
@@ -32,41 +29,7 @@ export async function scanMapQR(): Promise<void> {
   }
 }
 
-/** Null when the user has closed the dialog. */
-async function scanInDialog(): Promise<AnySnapshot | null> {
-  const scan = new AbortController();
-  const closeDialog = openScanDialog(scan);
-  try {
-    const video = document.getElementById('mapScanVideo') as HTMLVideoElement;
-    return await scanMapQrCodes(video, scan.signal, showProgress);
-  } catch (error) {
-    if (scan.signal.aborted) return null;
-    throw error;
-  } finally {
-    closeDialog();
-  }
-}
-
-export const cancelMapScan = (): void => state.cancel?.();
-
-/** Closing the dialog in any way ends the scan. */
-function openScanDialog(scan: AbortController): () => void {
-  let closeDialog = (): void => {};
-  const closed = openDialogBox<void>('mapScanModal', undefined, (close) => {
-    closeDialog = close;
-    state.cancel = close;
-    return html`
-      <h2 class="q-dlg-title">${translateText('Scan a shared map')}</h2>
-      <video id="mapScanVideo" class="map-scan-video" playsinline muted></video>
-      <p id="mapScanProgress" class="map-qr-progress" role="status">${translateText('Looking for a code…')}</p>
-      <div class="q-dlg-btns">
-        <button type="button" class="q-dlg-btn" data-act="ok" @click=${cancelMapScan}>${translateText('Cancel')}</button>
-      </div>
-    `;
-  });
-  void closed.then(() => scan.abort());
-  return closeDialog;
-}
+export { cancelScan as cancelMapScan };
 
 function showProgress(count: number, total: number): void {
   const line = document.getElementById('mapScanProgress');

@@ -9,15 +9,13 @@ import { showToast } from '../../ui/toasts';
 import type { SavedMap } from '../saved-maps/saved-maps';
 import { unreadableMap, withSavedMap } from '../saved-maps/saved-maps-list';
 import { titleOf } from '../saved-maps/snapshot';
+import { drawQrCode } from './draw-code';
 import { encodeMapQrFrames } from './map-frames';
 import './qr-dialogs.css';
 
 const frameTime = 250;
 /** In modules of the code. */
 const quietZone = 2;
-/** In CSS pixels. */
-const smallestCode = 280;
-
 const state = moduleState(() => ({ isPaused: false, close: undefined as (() => void) | undefined }));
 
 export const shareMapQR = (id: string): Promise<void> => withSavedMap(id, unreadableMap, showCodes);
@@ -29,7 +27,7 @@ async function showCodes(map: SavedMap): Promise<void> {
     const { encode } = await import('uqr');
     const closing = openShareDialog(map.name, frames.length > 1);
     const showFrame = (index: number): void => {
-      drawCode(encode(frames[index], { ecc: 'M', border: quietZone }).data);
+      drawQrCode('mapQrCanvas', encode(frames[index], { ecc: 'M', border: quietZone }).data);
       if (frames.length > 1) setText('mapQrProgress', `part ${index + 1} of ${frames.length}`);
     };
     await showInTurn(frames.length, showFrame, closing);
@@ -116,23 +114,3 @@ export function toggleMapQRPause(): void {
 }
 
 export const closeMapQR = (): void => state.close?.();
-
-/** Each module takes a whole number of the screen's pixels, so that its edges stay sharp. */
-function drawCode(modules: boolean[][]): void {
-  const canvas = document.getElementById('mapQrCanvas') as HTMLCanvasElement | null;
-  const place = canvas?.parentElement;
-  const brush = canvas?.getContext('2d');
-  if (!canvas || !place || !brush) throw new Error('no canvas to draw on');
-  const pixelsFor = (width: number): number => (width * devicePixelRatio) / modules.length;
-  const scale = Math.max(Math.floor(pixelsFor(place.clientWidth)), Math.ceil(pixelsFor(smallestCode)));
-  canvas.width = canvas.height = modules.length * scale;
-  canvas.style.width = `${canvas.width / devicePixelRatio}px`;
-  brush.fillStyle = 'white';
-  brush.fillRect(0, 0, canvas.width, canvas.height);
-  brush.fillStyle = 'black';
-  modules.forEach((row, y) => {
-    row.forEach((isDark, x) => {
-      if (isDark) brush.fillRect(x * scale, y * scale, scale, scale);
-    });
-  });
-}

@@ -245,7 +245,7 @@ export const helpTopics: HelpTopic[] = [
   {
     id: 'tak-server',
     cat: 'Team Sync',
-    needs: 'openTeamSyncPanel',
+    needs: 'connectSyncTAK',
     q: markForTranslation('How do I connect to a TAK server?'),
     a: markForTranslation(
       'Open Menu → Team Sync and go to TAK server. Choose the QUARLITH server or a custom one; they are independent of each other. Nothing is sent before you press Connect. From then on, people with ATAK, WinTAK or iTAK see you as a contact.',
@@ -255,7 +255,7 @@ export const helpTopics: HelpTopic[] = [
   {
     id: 'tak-own-server',
     cat: 'Team Sync',
-    needs: 'openTeamSyncPanel',
+    needs: 'connectSyncTAK',
     q: markForTranslation('Can I run my own TAK server?'),
     a: markForTranslation(
       'Yes, on a small computer in your own network too. Choose Custom TAK Server under Menu → Team Sync and enter its address. This app connects on port 8090. TAK clients connect on port 8089, with a connection package that they get from port 8446.',

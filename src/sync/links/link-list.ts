@@ -7,8 +7,8 @@ import type { ChatMessage } from '../messages/chat-message';
 
 export type LinkStatus = 'closed' | 'connecting' | 'reconnecting' | 'open';
 
-/** Where this device is. `heading` in degrees from north, when known. */
-export type OwnPosition = { lat: number; lng: number; heading?: number };
+/** Where this device is, and since when that is known. `heading` in degrees from north, when known. */
+export type OwnPosition = { lat: number; lng: number; ts: number; heading?: number };
 
 export type TeamLink = {
   isOpen(): boolean;

@@ -1,5 +1,6 @@
 /** Who the user is for their team. */
 import { moduleState } from '../../core/module-state';
+import { getOwnPeerId } from '../links/peer-id';
 
 export type SyncMember = {
   /** Also the call sign. "Unknown" counts as none. */
@@ -14,6 +15,11 @@ export type SyncMember = {
 export const teamSyncIdentity = moduleState(
   (): Omit<SyncMember, 'peerId'> => ({ name: 'Unknown', role: 'Member', color: '#00ffff', team: 'Cyan' }),
 );
+
+/** The peer id is that of the device or tab, whatever else changes. */
+export const ownMember = (): SyncMember => ({ ...teamSyncIdentity, peerId: getOwnPeerId() });
+
+export const isNamed = (name: string): boolean => !/^(unknown)?$/i.test(name.trim());
 
 export const readSyncColor = (color: unknown): string | null =>
   typeof color === 'string' && /^#[0-9a-f]{3,8}$/i.test(color) ? color : null;

@@ -1,6 +1,7 @@
 /** The other members of the session, as they were last heard. Whoever shows them listens to `teamEvents.peers`. */
 import { moduleState } from '../../core/module-state';
 import { readNumber, readPlace, textUpTo } from '../../objects/store/field-readers';
+import { isPeerId } from '../links/peer-id';
 import { teamEvents } from '../team-events';
 import { readSyncColor, type SyncMember } from './identity';
 
@@ -20,6 +21,8 @@ export type SyncPeer = Readonly<
     ts?: number;
     /** When this was received: silence is measured by the clock here. */
     heardAt?: number;
+    /** When this position was first received: who has lost their own repeats it. */
+    placedAt?: number;
     /** Silent, or gone: it stays where it was last heard. */
     frozen?: boolean;
   }
@@ -37,9 +40,6 @@ const nextColor = (): string => peerColorPalette[state.colorsGiven++ % peerColor
 
 const readName = textUpTo(48);
 const readTerm = textUpTo(32);
-const peerIdPattern = /^p[0-9a-z]{6,16}$/;
-
-export const isPeerId = (value: unknown): value is string => typeof value === 'string' && peerIdPattern.test(value);
 
 type Payload = Record<string, unknown>;
 const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
@@ -85,17 +85,24 @@ export function handlePeerPosition(payload: unknown, key: string): void {
   if (!isPayload(payload) || !place) return;
   const heading = readNumber(payload.heading);
   const now = Date.now();
+  const ts = readNumber(payload.ts) ?? now;
+  const known = state.peers.get(key);
   changePeer(key, {
     ...readMember(payload),
     ...place,
     ...(heading !== null && { heading }),
-    ts: readNumber(payload.ts) ?? now,
+    ts,
     heardAt: now,
+    placedAt: known?.ts === ts ? known.placedAt : now,
     frozen: false,
   });
   dropDuplicatePeers(key);
   teamEvents.peers.tell();
 }
+
+/** Whether the peer is still there, as far as anyone knows. */
+export const isPositionCurrent = ({ frozen, placedAt = 0 }: SyncPeer): boolean =>
+  !frozen && Date.now() - placedAt <= silenceLimit;
 
 export function freezeSilentPeers(): void {
   const isSilent = ({ frozen, heardAt }: SyncPeer): boolean =>
@@ -119,6 +126,15 @@ export function removeFrozenPeers(): number {
   for (const { peerId } of frozen) state.peers.delete(peerId);
   if (frozen.length > 0) teamEvents.peers.tell();
   return frozen.length;
+}
+
+/** From an earlier page. */
+export function restorePeers(peers: readonly SyncPeer[]): void {
+  for (const peer of peers) {
+    if (peer.lat !== undefined && !state.peers.has(peer.peerId))
+      state.peers.set(peer.peerId, { ...peer, frozen: true });
+  }
+  teamEvents.peers.tell();
 }
 
 export function removeAllPeers(): void {

@@ -1,0 +1,20 @@
+/** Starts Team Sync, once the map and its items are there. */
+import { APP_VERSION } from '../core/app-version';
+import { settings } from '../core/settings/settings';
+import { findTeamColor, teamColorHex } from '../core/settings/team-colors';
+import { startSendingToTeam } from './links/send-to-team';
+import { restoreLastSyncSession, resumeWithPage } from './session/resume';
+import { rememberGpsChoice } from './session/share-position';
+import { setSyncTeam } from './session/team-session';
+import * as steps from './sync-hooks';
+
+export function initTeamSync(): void {
+  setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
+  startSendingToTeam();
+  rememberGpsChoice();
+  resumeWithPage();
+  void restoreLastSyncSession();
+  steps.autoConnectAtakBridge();
+  steps.setTakAppVersion(APP_VERSION);
+  steps.applyLocalTakNetworkSetting();
+}

@@ -1,0 +1,93 @@
+/** A session over a relay: a server on the local network that passes each message on to all its other clients. */
+import { errorText } from '../../core/error-text';
+import { markForTranslation } from '../../core/i18n/translation';
+import { wait } from '../../core/timing';
+import { getOwnPeerId, isPeerId } from './peer-id';
+import { createReconnectingSocket } from './reconnecting-socket';
+import type { ChannelEvents, SessionChannel, SyncMessageType } from './session-channel';
+
+type SyncEnvelope = {
+  t: SyncMessageType;
+  d: unknown /** The sender's peer id. */;
+  f: string /** The session's code. */;
+  s?: string;
+};
+
+const messageTypes = new Set<unknown>(['hi', 'pos', 'obj', 'del', 'chat'] satisfies SyncMessageType[]);
+
+/** Undefined for what isn't meant for this session. */
+function readEnvelope(data: unknown, code: string): SyncEnvelope | undefined {
+  try {
+    const envelope = JSON.parse(String(data));
+    const isOurs = isPeerId(envelope?.f) && envelope.f !== getOwnPeerId() && (envelope.s ?? code) === code;
+    return isOurs && messageTypes.has(envelope.t) ? envelope : undefined;
+  } catch (error) {
+    console.warn('[sync ws] non-JSON frame dropped:', errorText(error));
+    return undefined;
+  }
+}
+
+/** Bytes that may wait in the socket while more items are sent. */
+const mostWaiting = 64 * 1024;
+
+/** `opened` fails when the first attempt does. After that the link never gives up. */
+export function openRelayChannel(
+  url: string,
+  code: string,
+  events: ChannelEvents,
+): { channel: SessionChannel; opened: Promise<void> } {
+  let socket: WebSocket | undefined;
+  let hasOpened = false;
+  let begin = (): void => {};
+  let fail = (_error: Error): void => {};
+  const opened = new Promise<void>((resolve, reject) => {
+    begin = resolve;
+    fail = reject;
+  });
+  const link = createReconnectingSocket({
+    url,
+    connect: (address) => {
+      socket = new WebSocket(address);
+      return socket;
+    },
+    onOpen() {
+      hasOpened = true;
+      begin();
+      events.onMeet();
+    },
+    onMessage(data) {
+      const envelope = readEnvelope(data, code);
+      if (envelope) events.onMessage(envelope.t, envelope.d, envelope.f);
+    },
+    onStatus(status) {
+      if (!hasOpened && status === 'reconnecting') {
+        link.stop();
+        fail(new Error(markForTranslation('WebSocket connection failed')));
+      }
+      events.onStatus(link.status());
+    },
+  });
+  const channel: SessionChannel = {
+    send(t, d) {
+      return (
+        link.status() === 'open' &&
+        link.send(JSON.stringify({ t, d, f: getOwnPeerId(), s: code } satisfies SyncEnvelope))
+      );
+    },
+    async hasRoom() {
+      do await wait(0);
+      while (link.status() === 'open' && (socket?.bufferedAmount ?? 0) > mostWaiting);
+    },
+    isHealthy: async () => false, // a socket doesn't notice that the network has gone
+    renew() {
+      link.stop();
+      link.start();
+    },
+    async close() {
+      link.stop();
+      fail(new Error('closed before it was open'));
+    },
+  };
+  link.start();
+  return { channel, opened };
+}

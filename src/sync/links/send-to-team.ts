@@ -1,0 +1,47 @@
+/** Hands all open links what the team should have: each change of an item, and the user's position every 4 s. */
+import { moduleState } from '../../core/module-state';
+import { gps, shownFixAgeMs } from '../../location/position/gps-state';
+import { itemFeed } from '../../objects/store/item-feed';
+import { sendSoon } from '../../objects/store/publishing';
+import { freezeSilentPeers } from '../session/peers';
+import { teamEvents } from '../team-events';
+import { type OwnPosition, openTeamLinks } from './link-list';
+
+const tickTime = 4000;
+
+const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined }));
+
+/** Once, when the app has started. */
+export function startSendingToTeam(): void {
+  itemFeed.add(({ changed, removed, from, isOwn }) => {
+    if (from !== 'here' || isOwn || openTeamLinks().length === 0) return;
+    for (const item of changed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendItem?.(item)));
+    for (const { id } of removed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendDeletion?.(id)));
+  });
+  teamEvents.status.add(runWhileNeeded);
+  runWhileNeeded();
+}
+
+function runWhileNeeded(): void {
+  const isNeeded = openTeamLinks().length > 0;
+  if (isNeeded === (state.timer !== undefined)) return;
+  clearInterval(state.timer);
+  state.timer = isNeeded ? setInterval(tick, tickTime) : undefined;
+}
+
+function tick(): void {
+  freezeSilentPeers();
+  const position = ownPosition();
+  if (position) for (const link of openTeamLinks()) link.sendPosition?.(position);
+}
+
+/** Null while GPS is off. An estimate from the internet address is for the user's eyes only. */
+export function ownPosition(): OwnPosition | null {
+  if (!gps.ownPosition) return null;
+  const heading = gps.lastFix?.coords.heading;
+  return {
+    ...gps.ownPosition.getLatLng(),
+    ts: Date.now() - (shownFixAgeMs() ?? 0),
+    ...(typeof heading === 'number' && Number.isFinite(heading) && { heading }),
+  };
+}

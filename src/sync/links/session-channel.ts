@@ -1,0 +1,25 @@
+/** How the members of a session reach each other. There are two ways: a room on the internet, and a relay nearby. */
+import type { LinkStatus } from './link-list';
+
+/** Who and where a member is, an item, the deletion of one, and a text or voice note. */
+export type SyncMessageType = 'hi' | 'pos' | 'obj' | 'del' | 'chat';
+
+export type ChannelEvents = {
+  /** Others can hear this device now: all of them, or the one that has just come. */
+  onMeet(peer?: string): void;
+  onMessage(type: SyncMessageType, payload: unknown, from: string): void;
+  onPeerLeft(peer: string): void;
+  onStatus(status: LinkStatus): void;
+};
+
+export type SessionChannel = {
+  /** To everybody, or to one peer. False when it goes nowhere; nothing is kept for later. */
+  send(type: SyncMessageType, payload: object, to?: string): boolean;
+  /** Resolves when more can be sent: positions and chat must not wait behind thousands of items. */
+  hasRoom(): Promise<void>;
+  /** Whether it has come well through a time in which the device slept, maybe long. */
+  isHealthy(isLong: boolean): Promise<boolean>;
+  /** Connects anew, and keeps trying for as long as it takes. */
+  renew(): void;
+  close(): Promise<void>;
+};

@@ -1,0 +1,30 @@
+/** Team Sync: joining a session, and who is there. The session itself runs from the start of the app. */
+import { redrawPosition } from '../../location/follow/position-layer';
+import { teamEvents } from '../team-events';
+import { followTeam } from './team-sync-panel';
+
+export { leaveTeamSession as leaveSyncSession } from '../session/team-session';
+export { discoverSyncBridge } from './find-bridge';
+export {
+  joinSyncSession,
+  randomSyncCode,
+  selectQuickMode,
+  selectSyncTeam,
+  selectSyncTransport,
+  toggleSyncAdvanced,
+} from './join-form';
+export { clearStaleContacts } from './peer-list';
+export {
+  cancelSyncScan,
+  closeSyncQR,
+  copySyncCode,
+  scanSyncCode,
+  shareSyncCode,
+  showSyncQR,
+} from './session-code';
+export { closeTeamSyncPanel, openTeamSyncPanel } from './team-sync-panel';
+
+export function start(): void {
+  followTeam();
+  teamEvents.status.add(redrawPosition); // the user's name stands below it while a session runs
+}

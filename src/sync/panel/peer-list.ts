@@ -1,0 +1,49 @@
+/** Who is in the session, and who was. */
+import { translatePlural, translateText } from '../../core/i18n/translation';
+import { draw, html, nothing, repeat } from '../../ui/markup';
+import { lastSeenText } from '../peer-markers/last-seen';
+import { countLivePeers, isPositionCurrent, listSyncPeers, removeFrozenPeers, type SyncPeer } from '../session/peers';
+
+export const clearStaleContacts = (): void => void removeFrozenPeers();
+
+export function renderPeerList(): void {
+  const peers = listSyncPeers();
+  const live = countLivePeers();
+  const title =
+    peers.length > 0 ? translateText('Connected Peers ({peers})', { peers: live }) : translateText('Connected Peers');
+  const list =
+    peers.length > 0
+      ? html`<ul class="sync-peers ui-group">${repeat(peers, ({ peerId }) => peerId, peerRow)}</ul>`
+      : html`<p class="ui-empty">${translateText('Waiting for peers to join…')}</p>`;
+  const stale = peers.length > live ? staleRow(peers.length - live) : nothing;
+  draw('syncPeerList', html`<h3 class="sync-title">${title}</h3>${list}${stale}`);
+}
+
+const peerRow = (peer: SyncPeer) => html`
+  <li class="ui-row ${peer.frozen ? 'sync-peer-stale' : ''}">
+    <span class="sync-color" style="background:${peer.color}"></span>
+    <span class="ui-row-text">
+      <span class="ui-row-label">${peer.name ?? translateText('Unknown')}</span>
+      <span class="ui-row-sub">${translateText(peer.role ?? 'Member')}</span>
+    </span>
+    <span class="sync-seen">${seenText(peer)}</span>
+  </li>
+`;
+
+function seenText(peer: SyncPeer): string {
+  if (peer.lat === undefined) return '';
+  return isPositionCurrent(peer) ? translateText('on map') : lastSeenText(peer.ts);
+}
+
+const staleRow = (n: number) => html`
+  <div class="sync-stale">
+    <p>
+      ${translatePlural(
+        '{n} contact stopped reporting. It stays on the map where it was last seen.',
+        '{n} contacts stopped reporting. They stay on the map where they were last seen.',
+        n,
+      )}
+    </p>
+    <button type="button" class="ui-btn" @click=${clearStaleContacts}>${translateText('Clear')}</button>
+  </div>
+`;

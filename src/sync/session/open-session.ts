@@ -1,0 +1,117 @@
+/** One session: what this device says in it, and what it makes of what the others say. */
+import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
+import type { LinkStatus, OwnPosition } from '../links/link-list';
+import { openRelayChannel } from '../links/relay-channel';
+import { openRoomChannel } from '../links/room-channel';
+import type { ChannelEvents, SessionChannel, SyncMessageType } from '../links/session-channel';
+import { ItemQueue } from '../messages/item-queue';
+import { teamEvents } from '../team-events';
+import { ownMember } from './identity';
+import { addSyncPeer, handlePeerHello, handlePeerLeft, handlePeerPosition, listSyncPeers } from './peers';
+import type { SavedSyncSession } from './saved-session';
+
+type Payload = Record<string, unknown>;
+
+const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
+
+export class OpenSession implements ChannelEvents {
+  readonly code: string;
+  readonly transport: SavedSyncSession['transport'];
+  linkStatus: LinkStatus = 'connecting';
+  readonly items = new ItemQueue(this);
+  #channel: SessionChannel | undefined;
+  #hasMet = false;
+  #isClosed = false;
+
+  constructor({ code, transport }: Pick<SavedSyncSession, 'code' | 'transport'>) {
+    this.code = code;
+    this.transport = transport;
+  }
+
+  /** Fails when a relay doesn't answer, and when the session is closed meanwhile. */
+  async open(bridgeUrl: string): Promise<void> {
+    if (this.transport === 'lan') {
+      const { channel, opened } = openRelayChannel(bridgeUrl, this.code, this);
+      this.#channel = channel;
+      await opened;
+    } else this.#channel = await openRoomChannel(this.code, this);
+    if (this.#isClosed) await this.close();
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    this.items.clear();
+    await this.#channel?.close();
+  }
+
+  /** After the device has slept. The others stay on the map where they were, until they are heard again. */
+  async refresh(isLong: boolean): Promise<void> {
+    if (await this.#channel?.isHealthy(isLong)) return;
+    if (this.#isClosed) return;
+    for (const { peerId } of this.transport === 'p2p' ? listSyncPeers() : []) handlePeerLeft(peerId);
+    this.#channel?.renew();
+  }
+
+  send(type: SyncMessageType, payload: object, to?: string): boolean {
+    return !this.#isClosed && (this.#channel?.send(type, payload, to) ?? false);
+  }
+
+  async hasRoom(): Promise<void> {
+    await this.#channel?.hasRoom();
+  }
+
+  sendPosition(position: OwnPosition): void {
+    this.send('pos', { ...ownMember(), ...position });
+  }
+
+  /** `answer` says that nobody needs to answer. */
+  introduce(answer?: true): void {
+    this.send('hi', { ...ownMember(), session: this.code, ...(answer && { answer }) });
+  }
+
+  onMeet(peer?: string): void {
+    if (peer) {
+      addSyncPeer(peer);
+      this.send('hi', ownMember(), peer);
+      this.items.addAll(peer);
+      return;
+    }
+    this.introduce();
+    // After a relay was away, the whole team comes back at once with the same items.
+    if (this.#hasMet) this.items.addAllInTurn();
+    else this.items.addAll();
+    this.#hasMet = true;
+  }
+
+  onMessage(type: SyncMessageType, payload: unknown, from: string): void {
+    if (!isPayload(payload)) return;
+    if (type === 'hi') this.#greet(payload, from);
+    if (type === 'pos') handlePeerPosition(payload, from);
+    if (type === 'chat') teamEvents.chat.tell(payload);
+    if (type === 'del' && isId(payload.id)) removeRemoteObject(payload.id, from);
+    if (type === 'obj') {
+      this.items.notePassed(payload);
+      applyRemoteItem(payload, from);
+    }
+  }
+
+  /** In a room, both sides greet each other when they meet. Over a relay, only the newcomer speaks by itself. */
+  #greet(payload: Payload, from: string): void {
+    handlePeerHello(payload, from);
+    if (this.transport === 'p2p' || payload.answer === true) return;
+    this.introduce(true);
+    this.items.addAllInTurn();
+  }
+
+  onPeerLeft(peer: string): void {
+    handlePeerLeft(peer);
+  }
+
+  onStatus(status: LinkStatus): void {
+    this.linkStatus = status;
+    if (status !== 'open' && this.transport === 'lan') this.items.clear();
+    teamEvents.status.tell();
+  }
+}
+
+const isId = (value: unknown): value is string | number => ['string', 'number'].includes(typeof value) && value !== '';

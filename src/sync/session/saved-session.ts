@@ -1,0 +1,62 @@
+/** The session to come back to, and where its members were last seen: a phone may close the page at any time. */
+import { attempt } from '../../core/error-log';
+import { partingStore } from '../../core/storage/key-value-store';
+import { writeLastingText } from '../../core/storage/lasting-text';
+import { readLocalText } from '../../core/storage/local-text';
+import type { SyncPeer } from './peers';
+
+export type SavedSyncSession = {
+  code: string;
+  transport: 'p2p' | 'lan';
+  bridgeUrl: string;
+  name: string;
+  role: string;
+  color: string;
+  team: string;
+  /** The user has turned GPS off since: coming back doesn't turn it on. */
+  isGpsOff?: boolean;
+};
+
+const sessionKey = 'quarlith_sync_session';
+const peersKey = 'quarlith_sync_peers';
+
+const asText = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** Null when there is none that can be joined. */
+export function loadSavedSession(): SavedSyncSession | null {
+  try {
+    const saved = JSON.parse(readLocalText(sessionKey) ?? 'null');
+    const [code, bridgeUrl, name, role, color, team] = [
+      saved.code,
+      saved.bridgeUrl,
+      saved.name,
+      saved.role,
+      saved.color,
+      saved.team,
+    ].map(asText);
+    if (!code) return null;
+    const transport = ['lan', 'ws', 'reticulum'].includes(saved.transport) ? 'lan' : 'p2p'; // older names
+    return { code, transport, bridgeUrl, name, role, color, team, isGpsOff: saved.isGpsOff === true };
+  } catch {
+    return null;
+  }
+}
+
+export function saveSyncSession(session: SavedSyncSession): void {
+  writeLastingText(sessionKey, JSON.stringify(session));
+}
+
+export function forgetSavedSession(): void {
+  writeLastingText(sessionKey, null);
+  void attempt('team-peers', () => partingStore.removeItem(peersKey));
+}
+
+export function saveLastSeen(code: string, peers: SyncPeer[]): void {
+  void attempt('team-peers', () => partingStore.setItem(peersKey, { code, peers }));
+}
+
+/** None when they can't be read. */
+export async function loadLastSeen(code: string): Promise<SyncPeer[]> {
+  const saved = await partingStore.getItem<{ code: string; peers: SyncPeer[] }>(peersKey).catch(() => null);
+  return saved?.code === code ? saved.peers : [];
+}
