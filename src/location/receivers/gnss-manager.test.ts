@@ -118,8 +118,9 @@ test('a receiver whose port something else takes is off, and another can be conn
 });
 
 test('a link that opens after the disconnect is closed', async () => {
-  const { manager, closed, finishOpening, fixes, say } = setUp();
+  const { manager, links, closed, finishOpening, fixes, say } = setUp();
   const connecting = manager.connect({});
+  await vi.waitFor(() => expect(links).toHaveLength(1));
   await manager.disconnect();
   finishOpening();
   await expect(connecting).rejects.toThrow('disconnected');
