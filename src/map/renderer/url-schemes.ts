@@ -2,8 +2,6 @@
 import { type AddProtocolAction, addProtocol, type SourceSpecification, type StyleSpecification } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { services } from '../../core/services';
-import { fetchGoogleTile, noteGoogleTileFailure } from '../keyed/google-tiles';
-import { fetchKeyedTile, noteKeyedTileFailure } from '../keyed/keyed-tiles';
 import { isAbort } from '../keyed/provider-requests';
 import { currentMap } from '../map-view';
 import { translateStyleLabels } from './label-language';
@@ -19,8 +17,8 @@ const state = moduleState(() => ({ isRegistered: false }));
 export function registerMapProtocols(): void {
   if (state.isRegistered) return;
   state.isRegistered = true;
-  addProtocol('quarl-google', answerWithTile(fetchGoogleTile, noteGoogleTileFailure));
-  addProtocol('quarl-keyed', answerWithTile(fetchKeyedTile, noteKeyedTileFailure));
+  addProtocol('quarl-google', answerWithTile(loadGoogleTiles));
+  addProtocol('quarl-keyed', answerWithTile(loadKeyedTiles));
   addProtocol('quarl-wms', async ({ url }, { signal }) => ({ data: await fetchWmsTile(url, signal) }));
   addProtocol(appStyleScheme, async ({ url }, { signal }) => ({ data: await fetchAppStyle(url, signal) }));
   addProtocol(serviceReturnScheme, async () => {
@@ -29,13 +27,26 @@ export function registerMapProtocols(): void {
   });
 }
 
+type TileProvider = {
+  fetchTile(url: string, signal: AbortSignal): Promise<ArrayBuffer>;
+  noteFailure(error: unknown): void;
+};
+
+async function loadGoogleTiles(): Promise<TileProvider> {
+  const { fetchGoogleTile, noteGoogleTileFailure } = await import('../keyed/google-tiles');
+  return { fetchTile: fetchGoogleTile, noteFailure: noteGoogleTileFailure };
+}
+
+async function loadKeyedTiles(): Promise<TileProvider> {
+  const { fetchKeyedTile, noteKeyedTileFailure } = await import('../keyed/keyed-tiles');
+  return { fetchTile: fetchKeyedTile, noteFailure: noteKeyedTileFailure };
+}
+
 /** A failed tile is answered as an empty one: a gap in the map, and one notice in place of an error for each tile. */
 const answerWithTile =
-  (
-    fetchTile: (url: string, signal: AbortSignal) => Promise<ArrayBuffer>,
-    noteFailure: (error: unknown) => void,
-  ): AddProtocolAction =>
+  (load: () => Promise<TileProvider>): AddProtocolAction =>
   async ({ url }, { signal }) => {
+    const { fetchTile, noteFailure } = await load();
     try {
       return { data: await fetchTile(url, signal) };
     } catch (error) {
