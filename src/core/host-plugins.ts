@@ -159,7 +159,10 @@ export type UsbSerialDevice = {
 export interface BluetoothClient {
   initialize(options: { androidNeverForLocation: boolean }): Promise<void>;
   /** Asks the user to choose one. */
-  requestDevice(options: { optionalServices: string[] }): Promise<{ deviceId: string; name?: string }>;
+  requestDevice(options: {
+    services?: string[];
+    optionalServices?: string[];
+  }): Promise<{ deviceId: string; name?: string }>;
   connect(deviceId: string, onDisconnect: () => void): Promise<void>;
   startNotifications(
     deviceId: string,

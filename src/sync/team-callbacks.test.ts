@@ -4,16 +4,17 @@ import { notificationCenter } from '../ui/notifications';
 import { teamCallbacks } from './team-callbacks';
 
 test.each([
-  [{ score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
-  [{ score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
+  [{ uid: 'soRD-1', score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
+  [{ uid: 'soRD-2', score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
 ])('a detection %o is listed as %s', (detection, title, text) => {
   teamCallbacks.onCotDetection(detection);
   expect(notificationCenter.list()[0]).toMatchObject({ title, text, hasAction: false });
 });
 
-test('a friendly detection is not announced', () => {
+test('people and aircraft are not announced as detections', () => {
   const before = notificationCenter.list().length;
-  teamCallbacks.onCotDetection({ cot_type: 'a-f-G', score: 1 });
+  teamCallbacks.onCotDetection({ uid: 'soRD-3', cot_type: 'a-f-G', score: 1 });
+  teamCallbacks.onCotDetection({ uid: 'ICAO-1', cot_type: 'a-n-A-C-F', score: 1 });
   expect(notificationCenter.list()).toHaveLength(before);
 });
 

@@ -1,5 +1,6 @@
 /** What the app does with the events of the team: items, notices and detections from Team Sync and the TAK links. */
 import { translateText } from '../core/i18n/translation';
+import { type CotDetection, isDetectorHit } from '../exchange/cot/cot-record';
 import { appTopicBus } from '../map/drawing/topic-bus';
 import { currentMap } from '../map/map-view';
 import type { MapObject } from '../objects/store/map-object';
@@ -8,8 +9,6 @@ import { applyRemoteItem, removeRemoteObject } from '../objects/store/remote-mer
 import { notificationCenter, showDesktopNotification } from '../ui/notifications';
 import { showToast } from '../ui/toasts';
 import { type TeamNotice, teamEvents } from './team-events';
-
-type CotDetection = { cot_type?: string; score?: number; callsign?: string; lat?: number; lon?: number };
 
 export type TeamSyncHostCallbacks = {
   getAllObjects(): readonly MapObject[];
@@ -23,7 +22,7 @@ export type TeamSyncHostCallbacks = {
   onNotice(notice: TeamNotice): void;
   onRadioState(): void;
   onOwnTraffic(frame: unknown): void;
-  onCotDetection(detection: CotDetection): void;
+  onCotDetection(detection: Partial<CotDetection>): void;
 };
 
 /** Undefined without a usable position: the notice then has nothing to open. */
@@ -44,13 +43,15 @@ function announceNotice(notice: TeamNotice): void {
   showDesktopNotification(title, text, tag);
 }
 
-function announceDetection(detection: CotDetection): void {
-  if (!detection.cot_type?.startsWith('a-f')) {
+/** Of what a detector has found. Other tracks, such as aircraft, can come by the hundred. */
+function announceDetection(detection: Partial<CotDetection>): void {
+  if (!detection.cot_type?.startsWith('a-f') && isDetectorHit(detection)) {
     const score = detection.score ?? 0;
     const level = score >= 0.85 ? 'HIGH' : 'REVIEW';
     const percent = Math.round(score * 100);
     const callsign = detection.callsign ?? '';
-    showToast(translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent }), 8000);
+    const text = translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent });
+    showToast(text, { type: 'warn', duration: 8000 });
     notificationCenter.add(`Detection ${level}: ${callsign}`.trim(), `${percent}% confidence`, flightTo(detection));
   }
   teamEvents.peers.tell();

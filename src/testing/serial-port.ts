@@ -13,7 +13,8 @@ export function createSerialPort({ speed = 9600, text = '', noise = 'ÿÿ~' } = 
         controller = opened;
       },
     });
-  const send = (words: string): void => controller?.enqueue(new TextEncoder().encode(words));
+  const send = (data: string | Uint8Array): void =>
+    controller?.enqueue(typeof data === 'string' ? new TextEncoder().encode(data) : data);
 
   const written: number[] = [];
   const port = {

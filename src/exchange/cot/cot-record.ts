@@ -138,6 +138,10 @@ export function cotAffiliation(type: string): Affiliation {
 /** Detectors write their name in several ways, and one hit must not become two. */
 export const normalizeSordUid = (uid: string): string => uid.replace(/^sord(?=[-.])/i, 'soRD');
 
+/** What a detector says that it has found, such as a person. */
+export const isDetectorHit = ({ sord, uid = '', remarks }: Partial<CotDetection>): boolean =>
+  Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]/i.test(remarks ?? '');
+
 /** Links give back what they were sent. An own event under the uid of the user, or of one of their items, is no news. */
 export function isFromSelf(record: CotRecord, selfUid: string): boolean {
   if (record.type === 'cot_chat') return record.sender_uid === selfUid;

@@ -3,7 +3,7 @@ import { buildCircleRing } from '../../objects/ring-geometry';
 import { readId, readTakType } from '../../objects/store/field-readers';
 import type { MapObject } from '../../objects/store/map-object';
 import { readCotColor } from './colors';
-import type { CotDetection, CotPoint } from './cot-record';
+import { type CotDetection, type CotPoint, isDetectorHit } from './cot-record';
 
 /** The id of the item that a TAK object becomes: with its uid, or with a number made of one that is no id. */
 export function takItemId(uid: string): string {
@@ -13,9 +13,6 @@ export function takItemId(uid: string): string {
   for (let index = 0; index < uid.length; index++) hash = Math.imul(hash ^ uid.charCodeAt(index), 16_777_619);
   return `tak:h${(hash >>> 0).toString(36)}`;
 }
-
-const isDetectorHit = ({ sord, uid, remarks = '' }: CotDetection): boolean =>
-  Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]/i.test(remarks);
 
 /** Whether it belongs to the map, and is neither a live device nor the hit of a detector. */
 export function isCotDrawingRecord(record: CotDetection): boolean {

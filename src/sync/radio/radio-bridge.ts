@@ -1,0 +1,215 @@
+/**
+ * Joins the mesh radio with the team: the user's position and chat go out by radio, and what it hears is taken as that of
+ * any TAK link is, and passed on to those. Each message crosses once: a mistake here would repeat for ever on a slow channel.
+ */
+import { haversineDistance } from '../../core/geo/great-circle';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { moduleState } from '../../core/module-state';
+import { allChatRooms, type CotRecord } from '../../exchange/cot/cot-record';
+import { decodeCotInput } from '../../exchange/cot/decode';
+import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { type OwnPosition, registerTeamLink } from '../links/link-list';
+import { ownPosition } from '../links/send-to-team';
+import { listSyncPeers } from '../session/peers';
+import { listTakContacts } from '../tak/contacts';
+import { relayCotToTakLinks } from '../tak/cot-links';
+import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
+import { geoChatId, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { teamCallbacks } from '../team-callbacks';
+import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
+import type { RadioLink } from './radio-link';
+import { longestPayload, MeshRadioSession, type MeshRadioState } from './radio-session';
+import { meshNodeId } from './read-packets';
+import { meshRoleIndex, meshRoleName, meshTeamIndex, meshTeamName } from './tak-groups';
+import { encodeTakChatPacket, encodeTakPli, type TakChatPacket } from './write-packets';
+
+const shortestPause = 15_000; // ms between two reports of the position
+const longestPause = 120_000; // ms, for someone who stands still
+const movement = 25; // metres
+const longestChat = 180; // characters
+const takLife = 600; // seconds
+const nodeLife = 1800; // seconds
+
+const state = moduleState(() => ({
+  session: new MeshRadioSession({ onEvent: handleRadioEvent, onState: onRadioStateChange }),
+  lastReport: null as (LatLng & { at: number }) | null,
+  /** The uids of chats that the radio has sent or heard. */
+  seenChats: new Set<string>(),
+}));
+
+export type RadioState = {
+  state: MeshRadioState;
+  where: string;
+  error: string;
+  /** The radio's own. */
+  name: string;
+  /** Other radios that it knows. */
+  nodes: number;
+  /** People on the map that it has heard. */
+  contacts: number;
+};
+
+export function getRadioState(): RadioState {
+  const { session } = state;
+  return {
+    state: session.state,
+    where: session.where,
+    error: session.error,
+    name: session.myNode ? session.nodeName(session.myNode) : '',
+    nodes: Math.max(0, session.nodeCount - 1),
+    contacts: listTakContacts().filter(({ heardBy }) => heardBy === 'radio').length,
+  };
+}
+
+/** True when the radio was opened. Otherwise its state tells why not. */
+export const openRadio = (link: RadioLink): Promise<boolean> => state.session.open(link);
+export const disconnectRadio = (): void => state.session.close();
+
+function onRadioStateChange(now: MeshRadioState): void {
+  if (now === 'ready') {
+    state.lastReport = null;
+    const position = ownPosition();
+    if (position) sendRadioPosition(position);
+  }
+  teamCallbacks.onStatusChange();
+  teamCallbacks.onRadioState();
+}
+
+export function sendRadioPosition(position: OwnPosition): void {
+  const { session, lastReport } = state;
+  const now = Date.now();
+  if (!session.ready || !isRecentPosition(position)) return;
+  const pause = lastReport ? now - lastReport.at : longestPause;
+  const hasMoved = !lastReport || haversineDistance(lastReport, position) >= movement;
+  if (pause < (hasMoved ? shortestPause : longestPause)) return;
+  const { uid, callsign, role, team } = ownTakFields();
+  const { lat, lng, heading: course } = position;
+  const report = { uid, callsign, role: meshRoleIndex(role), team: meshTeamIndex(team), lat, lon: lng, course };
+  if (session.send(ports.atak, encodeTakPli(report))) state.lastReport = { lat, lng, at: now };
+}
+
+/** A packet is short. Who reads a text that was cut for it sees that. */
+function fitChat(chat: TakChatPacket): Uint8Array {
+  const letters = [...chat.message];
+  for (let count = Math.min(letters.length, longestChat); count > 0; count--) {
+    const message = count < letters.length ? `${letters.slice(0, count - 1).join('')}…` : chat.message;
+    const packet = encodeTakChatPacket({ ...chat, message });
+    if (packet.length <= longestPayload) return packet;
+  }
+  return new Uint8Array();
+}
+
+/** The uid that the chat's event has on the TAK links. */
+const chatUid = (sender: string, messageId: string): string => `GeoChat.${sender}.${allChatRooms}.${messageId}`;
+
+export function sendRadioChat({ uid, callsign, message, messageId = '' }: TakChatPacket): boolean {
+  if (!state.session.ready || !message) return false;
+  state.seenChats.add(chatUid(uid, messageId));
+  return state.session.send(ports.atak, fitChat({ uid, callsign, message, messageId }));
+}
+
+const toDegrees = (value: number): number => value / 1e7;
+const radioNodeUid = (node: number): string => `MESHTASTIC-${meshNodeId(node)}`;
+const radioMessageId = ({ from, id }: PacketMeta): string => `mt-${meshNodeId(from).slice(1)}-${id}`;
+
+/** What a packet says as a CoT event. Null for what isn't meant for everybody. */
+function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
+  const { meta } = event;
+  const name = state.session.nodeName(meta.from);
+  if (event.kind === 'cotXml') return event.xml;
+  if (event.kind === 'takPli') {
+    const { uid, callsign, latitudeI, longitudeI, altitude, team, role, battery, course, speed } = event.pli;
+    return buildCotPositionXml({
+      uid,
+      callsign: callsign || name,
+      lat: toDegrees(latitudeI),
+      lon: toDegrees(longitudeI),
+      hae: altitude,
+      team: meshTeamName(team),
+      role: meshRoleName(role),
+      battery: battery ?? undefined,
+      course,
+      speed,
+      staleSeconds: takLife,
+    });
+  }
+  if (event.kind === 'position') {
+    const { latitudeI, longitudeI, altitude, groundSpeed, groundTrack } = event.position;
+    return buildCotPositionXml({
+      uid: radioNodeUid(meta.from),
+      callsign: name,
+      lat: toDegrees(latitudeI),
+      lon: toDegrees(longitudeI),
+      hae: altitude ?? 0,
+      course: groundTrack && groundTrack / 1e5,
+      speed: groundSpeed,
+      staleSeconds: nodeLife,
+    });
+  }
+  if (event.kind === 'takChat') {
+    const { uid, callsign, message, to, messageId } = event.chat;
+    if (to !== allChatRooms) return null;
+    const id = messageId || radioMessageId(meta);
+    return buildGeoChatXml({ senderUid: uid, callsign: callsign || name, text: message, messageId: id });
+  }
+  if (event.kind === 'text' && event.text && meta.to === broadcastNode) {
+    const senderUid = radioNodeUid(meta.from);
+    return buildGeoChatXml({ senderUid, callsign: name, text: event.text, messageId: radioMessageId(meta) });
+  }
+  return null;
+}
+
+function handleRadioEvent(event: RadioEvent): void {
+  if (event.kind === 'configComplete' || event.kind === 'user') teamCallbacks.onRadioState();
+  if (!('meta' in event) || (state.session.myNode && event.meta.from === state.session.myNode)) return;
+  const cot = toCot(event);
+  if (cot) injectRadioCot(cot);
+}
+
+/** Teammates whom the session brings already. When they fall silent there, the radio counts. */
+const isInSession = (uid: string): boolean =>
+  listSyncPeers().some(({ sender, frozen }) => !frozen && uid === `QUARL.${sender}`);
+
+function readCot(event: string): CotRecord | null {
+  try {
+    return decodeCotInput(event);
+  } catch {
+    return null; // damaged on its way
+  }
+}
+
+/** Takes an event that the radio has heard, and passes it on. */
+function injectRadioCot(event: string): void {
+  const record = readCot(event);
+  if (!record) return;
+  const sender = record.type === 'cot_chat' ? record.sender_uid : record.type === 'cot_detection' ? record.uid : '';
+  if (sender === ownTakUid() || (record.type === 'cot_chat' && state.seenChats.has(record.uid))) return;
+  const hearing: Hearing = { heardBy: 'radio' };
+  if (record.type === 'cot_chat') state.seenChats.add(record.uid);
+  if (!isInSession(sender)) ingestCot(record, hearing);
+  relayCotToTakLinks(event);
+}
+
+takChatListeners.add((chat, { heardBy }) => {
+  if (heardBy) state.seenChats.add(chat.uid);
+  if (heardBy || !state.session.ready || !chat.uid || state.seenChats.has(chat.uid) || !isForAllRooms(chat)) return;
+  state.seenChats.add(chat.uid);
+  sendRadioChat({
+    uid: chat.sender_uid || chat.uid,
+    callsign: chat.from || 'TAK',
+    message: chat.text,
+    messageId: chat.uid.split('.').at(-1),
+  });
+});
+
+registerTeamLink({
+  isOpen: () => state.session.ready,
+  sendPosition: sendRadioPosition,
+  sendChat(message) {
+    const { uid, callsign } = ownTakFields();
+    return (
+      message.type === 'text' &&
+      sendRadioChat({ uid, callsign, message: message.content, messageId: geoChatId(message) })
+    );
+  },
+});

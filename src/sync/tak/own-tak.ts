@@ -1,0 +1,27 @@
+/** Who the user is for TAK devices. */
+import { takChatMessageId } from '../../exchange/cot/chat-id';
+import type { OwnPosition } from '../links/link-list';
+import { getOwnPeerId } from '../links/peer-id';
+import type { ChatMessage } from '../messages/chat-message';
+import { isNamed, teamSyncIdentity } from '../session/identity';
+
+export const ownTakUid = (): string => `QUARL.${getOwnPeerId()}`;
+
+/** Without a call sign the others see the app's name. */
+export function ownTakFields(): { uid: string; callsign: string; team: string; role: string } {
+  const { name, team, role } = teamSyncIdentity;
+  return {
+    uid: ownTakUid(),
+    callsign: isNamed(name) ? name : 'QUARL',
+    team: team || 'Cyan',
+    role: role && role !== 'Member' ? role : 'Team Member',
+  };
+}
+
+const oldestPosition = 600_000; // ms
+
+/** TAK events and radio packets can't say how old a position is: one that isn't current any more isn't repeated. */
+export const isRecentPosition = ({ ts }: OwnPosition): boolean => Date.now() - ts < oldestPosition;
+
+/** The same on all links, so that whoever hears a message twice shows it once. */
+export const geoChatId = ({ id }: ChatMessage): string => takChatMessageId(id).slice(5, 13);

@@ -1,0 +1,78 @@
+/** Verdicts on the reports of detectors, and the CoT events by which devices with this app tell each other of them. */
+import { writeElement, writeText } from '../../exchange/cot/xml-tree';
+import { isNamed, teamSyncIdentity } from '../session/identity';
+import { teamEvents } from '../team-events';
+import { findTakContact, removeContact } from './contacts';
+import { relayCotToTakLinks } from './cot-links';
+import { ownTakUid } from './own-tak';
+import { isVerdict, keepReview, type Verdict } from './reviews';
+
+export const reviewType = 't-x-quarl-review';
+
+const prefix = 'quarl-review v1';
+const lifetime = 24 * 3600 * 1000; // ms
+const longestUid = 200;
+
+type Review = { uid: string; verdict: Verdict; by: string };
+
+/** Empty for a place that isn't known. */
+export function buildReviewCotXml(
+  review: Review & { selfUid: string; lat: number; lon: number },
+  now = Date.now(),
+): string {
+  const { uid, verdict, by, selfUid, lat, lon } = review;
+  if (!Number.isFinite(lat) || !Number.isFinite(lon) || (lat === 0 && lon === 0)) return '';
+  const time = new Date(now).toISOString();
+  const remarks = `${prefix} uid=${encodeURIComponent(uid)} verdict=${verdict} by=${encodeURIComponent(by)}`;
+  return writeElement(
+    'event',
+    {
+      version: '2.0',
+      uid: `quarlreview.${selfUid}.${uid}`.slice(0, longestUid),
+      type: reviewType,
+      how: 'h-e',
+      time,
+      start: time,
+      stale: new Date(now + lifetime).toISOString(),
+    },
+    writeElement('point', { lat, lon, hae: 0, ce: 9_999_999, le: 9_999_999 }) +
+      writeElement('detail', {}, writeText('remarks', remarks)),
+  );
+}
+
+/** Null for other remarks, and for a verdict that isn't the team's business. */
+export function parseReviewRemarks(remarks: string): Review | null {
+  const text = remarks.trim();
+  if (!text.startsWith(prefix)) return null;
+  const parts = text.slice(prefix.length).trim().split(/\s+/);
+  const fields = new Map(parts.map((part) => [part.split('=', 1)[0], part.slice(part.indexOf('=') + 1)]));
+  const verdict = fields.get('verdict');
+  try {
+    const [uid, by] = ['uid', 'by'].map((name) => decodeURIComponent(fields.get(name) ?? ''));
+    return uid && isVerdict(verdict) && verdict !== 'dismissed' ? { uid, verdict, by } : null;
+  } catch {
+    return null; // no text in this encoding
+  }
+}
+
+export function applyDetectionReview({ uid, verdict, by }: Review): void {
+  const contact = findTakContact(uid);
+  keepReview(uid, { verdict, by, at: Date.now(), ...(verdict === 'accepted' && contact && { detection: contact }) });
+  if (verdict === 'accepted') teamEvents.peers.tell();
+  else removeContact(uid);
+}
+
+/** The user's own verdict, of which the team hears unless the report is only hidden here. */
+export function reviewDetection(uid: string, verdict: Verdict): boolean {
+  if (!uid || !isVerdict(verdict)) return false;
+  const { name, team } = teamSyncIdentity;
+  const by = isNamed(name) ? name : team || 'QUARL';
+  const contact = findTakContact(uid);
+  applyDetectionReview({ uid, verdict, by });
+  if (contact && verdict !== 'dismissed') {
+    const { lat, lon } = contact;
+    const event = buildReviewCotXml({ uid, verdict, by, selfUid: ownTakUid(), lat, lon });
+    if (event) relayCotToTakLinks(event);
+  }
+  return true;
+}

@@ -1,0 +1,67 @@
+/** What was decided about the reports of detectors, on this device or by the team. It outlives the page. */
+import { moduleState } from '../../core/module-state';
+import { writeLastingText } from '../../core/storage/lasting-text';
+import { readLocalText } from '../../core/storage/local-text';
+import { isRecord, parseJson } from '../../exchange/checked-records';
+import { checkDetection } from '../../exchange/cot/check-detection';
+import type { CotDetection } from '../../exchange/cot/cot-record';
+
+/** Accepted ones stay, denied ones go for the whole team, and dismissed ones on this device alone. */
+export type Verdict = 'accepted' | 'denied' | 'dismissed';
+
+export type DetectionReview = {
+  verdict: Verdict;
+  by: string;
+  at: number;
+  /** Of what was accepted: it stays on the map, whatever becomes of the detector and its link. */
+  detection?: CotDetection;
+};
+
+const reviewsKey = 'quarl_detection_reviews';
+const mostReviews = 2000;
+
+export const isVerdict = (value: unknown): value is Verdict =>
+  ['accepted', 'denied', 'dismissed'].includes(String(value));
+
+function readReview(value: unknown): DetectionReview | null {
+  if (!isRecord(value) || !isVerdict(value.verdict)) return null;
+  const { verdict, by, at } = value;
+  const detection = checkDetection(value.detection);
+  return {
+    verdict,
+    by: String(by ?? ''),
+    at: Number.isFinite(at) ? Number(at) : 0,
+    ...(detection && { detection }),
+  };
+}
+
+function loadReviews(): Map<string, DetectionReview> {
+  const stored = parseJson(readLocalText(reviewsKey) ?? '');
+  const entries = Object.entries(isRecord(stored) ? stored : {}).flatMap(([uid, value]) => {
+    const review = readReview(value);
+    return review ? [[uid, review] as const] : [];
+  });
+  return new Map(entries);
+}
+
+const state = moduleState(() => ({ reviews: null as Map<string, DetectionReview> | null }));
+
+function reviews(): Map<string, DetectionReview> {
+  state.reviews ??= loadReviews();
+  return state.reviews;
+}
+
+export const getDetectionReview = (uid: string): DetectionReview | null => reviews().get(uid) ?? null;
+
+export const acceptedDetections = (): CotDetection[] =>
+  [...reviews().values()].flatMap(({ verdict, detection }) => (verdict === 'accepted' && detection ? detection : []));
+
+/** False when it couldn't be stored. */
+export function keepReview(uid: string, { detection, ...review }: DetectionReview): boolean {
+  // A picture in it can be larger than all else.
+  const kept = detection && { detection: { ...detection, media: null, sord: null } };
+  const newest = [...reviews().set(uid, { ...review, ...kept })]
+    .sort(([, a], [, b]) => b.at - a.at)
+    .slice(0, mostReviews);
+  return writeLastingText(reviewsKey, JSON.stringify(Object.fromEntries(newest)));
+}
