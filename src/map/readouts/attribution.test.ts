@@ -27,6 +27,7 @@ test("Google's credits follow the view, and go with its basemap", async () => {
   for (zoom of [5, 6, 7]) {
     refreshGoogleAttribution();
     await vi.advanceTimersByTimeAsync(zoom === 6 ? 700 : 600);
+    await vi.dynamicImportSettled();
   }
   expect(zooms).toEqual(['6']);
   expect(baseAttributionText()).toBe('Imagery at 6');

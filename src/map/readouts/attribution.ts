@@ -6,12 +6,6 @@ import { moduleState } from '../../core/module-state';
 import { pageAction } from '../../ui/page-actions';
 import { hasGoogleCopyright, setGoogleCopyright } from '../basemaps/google-copyright';
 import { attributionShortName, baseAttributionText, currentBaseKey } from '../basemaps/layer-catalogue';
-import {
-  fetchGoogleViewportCopyright,
-  GoogleKeyMissingError,
-  GoogleKeyRejectedError,
-  noteGoogleTileFailure,
-} from '../keyed/google-tiles';
 import { getGoogleTilesKey } from '../keyed/provider-keys';
 import { isTransient } from '../keyed/provider-requests';
 import { type GoogleMapType, keyedBasemaps } from '../keyed/provider-table';
@@ -85,6 +79,7 @@ async function fetchGoogleAttribution(baseKey: string, type: GoogleMapType): Pro
   state.googleRequest?.abort();
   const request = new AbortController();
   state.googleRequest = request;
+  const google = await import('../keyed/google-tiles');
   try {
     const bounds = map.getBounds();
     const box = {
@@ -93,17 +88,17 @@ async function fetchGoogleAttribution(baseKey: string, type: GoogleMapType): Pro
       east: bounds.getEast(),
       west: bounds.getWest(),
     };
-    const text = await fetchGoogleViewportCopyright(type, box, map.getZoom(), request.signal);
+    const text = await google.fetchGoogleViewportCopyright(type, box, map.getZoom(), request.signal);
     if (request.signal.aborted || currentBaseKey() !== baseKey) return;
     setGoogleCopyright(text, baseKey);
     renderAttributionButton();
   } catch (error) {
-    if (!request.signal.aborted) reportFailure(error);
+    if (!request.signal.aborted) reportFailure(error, google);
   }
 }
 
-function reportFailure(error: unknown): void {
-  const isKeyProblem = error instanceof GoogleKeyMissingError || error instanceof GoogleKeyRejectedError;
-  if (isKeyProblem || isTransient(error)) noteGoogleTileFailure(error);
+function reportFailure(error: unknown, google: typeof import('../keyed/google-tiles')): void {
+  const isKeyProblem = error instanceof google.GoogleKeyMissingError || error instanceof google.GoogleKeyRejectedError;
+  if (isKeyProblem || isTransient(error)) google.noteGoogleTileFailure(error);
   else recordError(error, 'google-copyright', 'warn');
 }
