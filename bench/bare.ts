@@ -2,11 +2,12 @@
  * The page that the app is measured against: the renderer and nothing else, with the style that the app has made, on the
  * same tiles.
  */
-import { addProtocol, Map as RendererMap, type StyleSpecification, setWorkerUrl } from 'maplibre-gl';
+import { addProtocol, Marker, Map as RendererMap, type StyleSpecification, setWorkerUrl } from 'maplibre-gl';
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
 import { Protocol } from 'pmtiles';
 import 'maplibre-gl/dist/maplibre-gl.css';
 import './camera-path';
+import { countOfPeople, placeOf } from './people-places';
 
 setWorkerUrl(workerUrl);
 addProtocol('pmtiles', new Protocol().tile);
@@ -35,4 +36,12 @@ map.once('style.load', () => {
     map.addImage(id, { ...size, data: new Uint8Array(data) }, { pixelRatio });
   }
 });
-Object.assign(globalThis, { _quarlMap: map });
+function showPeople(): void {
+  for (let person = 0; person < countOfPeople; person++) {
+    const element = Object.assign(document.createElement('div'), { textContent: `Member ${person}` });
+    element.style.cssText = 'width: 24px; height: 24px; border-radius: 50%; background: #3b82f6; font-size: 10px';
+    new Marker({ element }).setLngLat(placeOf(person)).addTo(map);
+  }
+}
+
+Object.assign(globalThis, { _quarlMap: map, showPeople });

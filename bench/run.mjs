@@ -9,6 +9,7 @@ import { measureFollowing } from './follow.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
 import { measurePaper } from './paper.mjs';
+import { measurePeople } from './people.mjs';
 import { measurePoints } from './points.mjs';
 import { measureShadedMap, measureShading } from './terrain.mjs';
 import { writeTiles } from './write-tiles.mjs';
@@ -21,7 +22,7 @@ const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>
     id.endsWith('/src/app/main.ts')
-      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/points-page.ts';\nimport '/bench/paper-page.ts';\nimport '/bench/camera-path.ts';`
+      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/points-page.ts';\nimport '/bench/paper-page.ts';\nimport '/bench/people-page.ts';\nimport '/bench/camera-path.ts';`
       : undefined,
 };
 
@@ -48,6 +49,7 @@ try {
   await measureMap(browser, address);
   await measureWorkspace(browser, address);
   await measureFollowing(browser, address);
+  await measurePeople(browser, address);
   await measureShading(browser, address);
   await measureShadedMap(browser, address);
   await measureItems(browser, address);

@@ -3,8 +3,8 @@
 import { networkInterfaces } from 'node:os';
 import { WebSocketServer } from 'ws';
 
-const port = Number(process.argv[2] ?? 8080);
-const relay = new WebSocketServer({ port, maxPayload: 16 * 1024 * 1024 });
+const wanted = Number(process.argv[2] ?? 8080);
+const relay = new WebSocketServer({ port: wanted, maxPayload: 16 * 1024 * 1024 });
 
 relay.on('connection', (member) => {
   member.isThere = true;
@@ -27,13 +27,16 @@ setInterval(() => {
 }, 15_000);
 
 relay.on('error', (error) => {
-  console.error(error.code === 'EADDRINUSE' ? `Port ${port} is in use. Choose another: npm run relay -- 8081` : error);
+  console.error(
+    error.code === 'EADDRINUSE' ? `Port ${wanted} is in use. Choose another: npm run relay -- 8081` : error,
+  );
   process.exit(1);
 });
 relay.on('listening', () => {
+  const { port } = relay.address();
   const addresses = Object.values(networkInterfaces())
     .flat()
     .filter(({ family, internal }) => family === 'IPv4' && !internal);
-  console.log(`The relay runs. Its address for the team:`);
+  console.log(`The relay runs on port ${port}. Its address for the team:`);
   for (const { address } of addresses) console.log(`  ws://${address}:${port}`);
 });

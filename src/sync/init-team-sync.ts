@@ -2,6 +2,7 @@
 import { APP_VERSION } from '../core/app-version';
 import { settings } from '../core/settings/settings';
 import { findTeamColor, teamColorHex } from '../core/settings/team-colors';
+import { followChat } from './chat/receive-chat';
 import { startSendingToTeam } from './links/send-to-team';
 import { restoreLastSyncSession, resumeWithPage } from './session/resume';
 import { rememberGpsChoice } from './session/share-position';
@@ -11,6 +12,7 @@ import * as steps from './sync-hooks';
 export function initTeamSync(): void {
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
   startSendingToTeam();
+  followChat();
   rememberGpsChoice();
   resumeWithPage();
   void restoreLastSyncSession();

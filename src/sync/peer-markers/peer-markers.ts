@@ -6,7 +6,7 @@ import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { html } from '../../ui/markup';
 import { normalizeSyncColor } from '../session/identity';
-import { listSyncPeers, type SyncPeer } from '../session/peers';
+import { isPositionCurrent, listSyncPeers, type SyncPeer } from '../session/peers';
 import { teamEvents } from '../team-events';
 import { addHtmlMarker, frozenMarkerHtml, peerNameLabel, updateHtmlMarker } from './html-marker';
 import { lastSeenText } from './last-seen';
@@ -17,15 +17,21 @@ const state = moduleState(() => ({ drawn: new Map<string, { peer: SyncPeer; mark
 const mapBearing = (): number => currentMap()?.getBearing() || 0;
 
 export function peerMarkerHtml(peer: SyncPeer, bearing: number) {
-  const { color, heading, name, frozen, ts } = peer;
+  const { color, heading, name, ts } = peer;
   const rotation = heading === undefined ? null : relativeHeading(heading, bearing);
   const ball = peerBallSvg(normalizeSyncColor(color), rotation, 24);
-  const content = frozen ? frozenMarkerHtml(ball, name, lastSeenText(ts)) : [ball, peerNameLabel(name)];
+  const content = isPositionCurrent(peer)
+    ? [ball, peerNameLabel(name)]
+    : frozenMarkerHtml(ball, name, lastSeenText(ts));
   return html`<div class="peer-box">${content}</div>`;
 }
 
-export const peerTooltip = ({ name, role = 'Member', frozen, ts }: SyncPeer): string =>
-  [name || translateText('Unknown'), translateText(role), frozen ? lastSeenText(ts) : ''].filter(Boolean).join(' · ');
+export const peerTooltip = (peer: SyncPeer): string => {
+  const seen = isPositionCurrent(peer) ? '' : lastSeenText(peer.ts);
+  return [peer.name || translateText('Unknown'), translateText(peer.role ?? 'Member'), seen]
+    .filter(Boolean)
+    .join(' · ');
+};
 
 /** From 0.6 on a map of a whole country to 1 where single valleys are seen. */
 export const peerMarkerScale = (zoom: number): number =>

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../app/design/tokens.css';
+import '../../app/design/controls.css';
+import { kvStore } from '../../core/storage/key-value-store';
+import { showPageFrame } from '../../testing/page-frame';
+import { notificationCenter } from '../../ui/notifications';
+import { addPageActions, bindControls } from '../../ui/page-actions';
+import { registerTeamLink } from '../links/link-list';
+import type { ChatMessage } from '../messages/chat-message';
+import { teamEvents } from '../team-events';
+import { loadChatHistory } from './chat-history';
+import * as chatFeature from './feature';
+import { followChat } from './receive-chat';
+
+/** Takes what is sent, as long as it is in reach. */
+const link = { isOpen: true, isInReach: true, taken: [] as ChatMessage[] };
+registerTeamLink({
+  isOpen: () => link.isOpen,
+  sendChat: (message) => link.isInReach && link.taken.push(message) > 0,
+});
+
+const { start, ...actions } = chatFeature;
+addPageActions(actions);
+
+const find = (selector: string) => document.querySelector(selector) as HTMLElement;
+const said = () => [...document.querySelectorAll('.chat-bubble')].map(({ textContent }) => textContent?.trim());
+const cards = () => [...document.querySelectorAll<HTMLElement>('.chat-notify')];
+const receive = (changes: Partial<ChatMessage>) =>
+  teamEvents.chat.tell({ id: 'm1', type: 'text', content: 'Hello', name: 'Ana', ts: Date.now(), ...changes });
+
+beforeEach(async () => {
+  await kvStore.removeItem('quarlith_chat_history');
+  Object.assign(link, { isOpen: true, isInReach: true, taken: [] });
+  showPageFrame();
+  bindControls(find('#teamChatPanel'));
+  followChat();
+  start();
+});
+afterEach(() => document.body.replaceChildren());
+
+async function write(text: string) {
+  actions.openTeamChatPanel();
+  await userEvent.fill(find('#chatTextInput'), text);
+  await userEvent.keyboard('{Enter}');
+}
+
+test('a sent text leaves the field and is still the own one after a reload, beside those of other tabs', async () => {
+  await write('On my way');
+  await expect.poll(said).toEqual(['On my way']);
+  expect(link.taken).toMatchObject([{ type: 'text', content: 'On my way', name: 'Me' }]);
+  expect(link.taken[0]).not.toHaveProperty('_mine');
+  const [stored] = (await vi.waitFor(async () => {
+    const list = await kvStore.getItem<ChatMessage[]>('quarlith_chat_history');
+    return list?.length ? list : expect.fail('not stored yet');
+  })) as ChatMessage[];
+  await kvStore.setItem('quarlith_chat_history', [stored, { ...stored, id: 'of-another-tab', content: 'Wait' }]);
+  receive({ id: 'm2', content: 'OK' });
+  await expect
+    .poll(async () => (await kvStore.getItem<ChatMessage[]>('quarlith_chat_history'))?.map(({ content }) => content))
+    .toEqual(['On my way', 'Wait', 'OK']);
+  await loadChatHistory();
+  await expect.poll(() => document.querySelectorAll('.chat-msg.own')).toHaveLength(2);
+});
+
+test('a text that no link takes stays in the field, and the user is told', async () => {
+  link.isInReach = false;
+  await write('Lost?');
+  await expect.poll(() => find('#qStatusBanner')?.textContent).toContain('stays in the field');
+  expect((find('#chatTextInput') as HTMLTextAreaElement).value).toBe('Lost?');
+  expect(said()).toEqual([]);
+});
+
+test('the key that completes a word of Japanese sends nothing', async () => {
+  await write('');
+  (find('#chatTextInput') as HTMLTextAreaElement).value = 'にほ';
+  find('#chatTextInput').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true }));
+  expect(link.taken).toEqual([]);
+});
+
+test('while the panel is closed, cards and badges tell of messages, and a card opens the chat', async () => {
+  for (let n = 1; n <= 11; n++) receive({ id: `m${n}`, content: `<b>${n}</b>` });
+  receive({ id: 'm11' });
+  receive({ id: 'not an id' });
+  expect(cards()).toHaveLength(3);
+  expect(cards()[2].textContent).toMatch(/Ana\s*<b>11<\/b>/);
+  expect(find('#chatDrawerBadge').textContent).toBe('9+');
+  expect(notificationCenter.list()).toHaveLength(11);
+  cards()[2].click(); // at once: it stays for some seconds only
+  expect(cards()).toHaveLength(2);
+  await expect.poll(said).toHaveLength(11);
+  expect(find('#chatDrawerBadge').textContent).toBe('');
+  receive({ id: 'm12' });
+  expect(find('#chatDrawerBadge').textContent).toBe('');
+});
+
+test('without a link there is nothing to write in, and the way to one', () => {
+  link.isOpen = false;
+  actions.openTeamChatPanel();
+  expect(find('#chatInputBar').hidden).toBe(true);
+  expect(find('#chatDisconnectedBar').textContent).toContain('No active sync session');
+});

@@ -1,0 +1,43 @@
+/** Cards that tell of a message or a notice of the team for some seconds, over whatever is open. */
+
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { draw, html } from '../../ui/markup';
+import { addMessage } from '../../ui/message-stack';
+import { readSyncColor } from '../session/identity';
+import './notice-cards.css';
+
+type Notice = { title?: string; text?: string; color?: string; onClick?: () => unknown };
+
+const maxCards = 3;
+const showTime = 5000; // ms
+
+const state = moduleState(() => ({ cards: [] as HTMLElement[] }));
+
+function removeCard(card: HTMLElement): void {
+  card.remove();
+  state.cards = state.cards.filter((other) => other !== card);
+}
+
+export function showChatNotifyCard({ title, text = '', color, onClick }: Notice): void {
+  const card = Object.assign(document.createElement('button'), { type: 'button', className: 'chat-notify' });
+  card.addEventListener('click', () => {
+    removeCard(card);
+    onClick?.();
+  });
+  const dot = readSyncColor(color);
+  draw(
+    card,
+    html`
+      <span class="chat-notify-dot" style=${dot ? `background:${dot}` : ''}></span>
+      <span role="status">
+        <span class="chat-notify-name">${title || translateText('Notice')}</span>
+        <span class="chat-notify-body">${text}</span>
+      </span>
+    `,
+  );
+  addMessage(card);
+  state.cards.push(card);
+  if (state.cards.length > maxCards) removeCard(state.cards[0]);
+  setTimeout(removeCard, showTime, card);
+}

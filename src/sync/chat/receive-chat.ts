@@ -1,0 +1,54 @@
+/** Messages that come in. It is there as soon as a session can be: nothing that is said meanwhile may be lost. */
+import { attempt } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { notificationCenter, showAndroidNotification, showDesktopNotification } from '../../ui/notifications';
+import { pageAction } from '../../ui/page-actions';
+import { isPanelOpen } from '../../ui/sheets';
+import { sanitizeChatMessage } from '../messages/read-chat-message';
+import { teamEvents } from '../team-events';
+import { loadChatHistory, rememberMessage } from './chat-history';
+import { showChatNotifyCard } from './notice-cards';
+
+const openTeamChatPanel = pageAction('openTeamChatPanel');
+
+const state = moduleState(() => ({ unread: 0 }));
+
+/** Such as 1:05. */
+export const formatDuration = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
+
+export function setUnread(unread: number): void {
+  state.unread = unread;
+  for (const id of ['chatDrawerBadge', 'syncChatUnreadBadge']) {
+    const badge = document.getElementById(id);
+    if (!badge) continue;
+    badge.textContent = unread > 9 ? '9+' : unread > 0 ? String(unread) : '';
+    badge.classList.toggle('visible', unread > 0);
+  }
+}
+
+export function receiveChatMessage(raw: unknown): void {
+  const message = sanitizeChatMessage(raw);
+  if (!message || !rememberMessage(message)) return;
+  const { type, content, name, color, duration, via } = message;
+  const isVoice = type === 'audio';
+  if (!isPanelOpen('teamChatPanel')) {
+    setUnread(state.unread + 1);
+    const text = isVoice
+      ? translateText('Voice message ({duration})', { duration: formatDuration(duration) })
+      : content;
+    showChatNotifyCard({ title: name, text, color, onClick: openTeamChatPanel });
+  }
+  const text = isVoice ? translateText('Voice message') : content;
+  notificationCenter.add(name, text, openTeamChatPanel);
+  showDesktopNotification(name, text, 'chat');
+  if (via !== 'atak') showAndroidNotification(name, text, name);
+}
+
+/** Once, before a session begins. */
+export function followChat(): void {
+  teamEvents.chat.add(receiveChatMessage);
+  teamEvents.notice.add(({ title, text }, open) => showChatNotifyCard({ title, text, onClick: open }));
+  void attempt('load-chat', loadChatHistory);
+}

@@ -1,0 +1,37 @@
+/** The user's own messages. One that no link takes stays with the user. */
+import { makeRandomId } from '../../core/random-id';
+import { openTeamLinks, sendTeamChat } from '../links/link-list';
+import { getOwnPeerId } from '../links/peer-id';
+import type { ChatMessage } from '../messages/chat-message';
+import { isNamed, normalizeSyncColor, teamSyncIdentity } from '../session/identity';
+import { rememberMessage } from './chat-history';
+
+export const canChat = (): boolean => openTeamLinks().some((link) => link.sendChat);
+
+export function createChatMessage(
+  type: ChatMessage['type'],
+  content: string,
+  { mimeType = 'audio/webm', duration = 0 }: Partial<ChatMessage> = {},
+): ChatMessage {
+  const { name, role, color } = teamSyncIdentity;
+  return {
+    id: `cm-${makeRandomId()}`,
+    type,
+    content,
+    mimeType,
+    name: isNamed(name) ? name : 'Me',
+    role,
+    from: getOwnPeerId(),
+    via: '',
+    color: normalizeSyncColor(color),
+    duration,
+    ts: Date.now(),
+  };
+}
+
+/** True when a link took it. */
+export function sendMessage(message: ChatMessage): boolean {
+  if (!sendTeamChat(message)) return false;
+  rememberMessage({ ...message, _mine: true });
+  return true;
+}
