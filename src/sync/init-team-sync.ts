@@ -8,6 +8,7 @@ import { restoreLastSyncSession, resumeWithPage } from './session/resume';
 import { rememberGpsChoice } from './session/share-position';
 import { setSyncTeam } from './session/team-session';
 import * as steps from './sync-hooks';
+import { autoConnectAtakBridge } from './tak/auto-connect';
 
 export function initTeamSync(): void {
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
@@ -16,7 +17,7 @@ export function initTeamSync(): void {
   rememberGpsChoice();
   resumeWithPage();
   void restoreLastSyncSession();
-  steps.autoConnectAtakBridge();
+  void autoConnectAtakBridge();
   steps.setTakAppVersion(APP_VERSION);
   steps.applyLocalTakNetworkSetting();
 }

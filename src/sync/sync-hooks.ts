@@ -3,6 +3,5 @@ import { hook } from '../core/hook';
 
 const nothing = (): void => {};
 
-export const autoConnectAtakBridge = hook(nothing);
 export const setTakAppVersion = hook((_version: string): void => {});
 export const applyLocalTakNetworkSetting = hook(nothing);

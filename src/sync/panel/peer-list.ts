@@ -3,8 +3,12 @@ import { translatePlural, translateText } from '../../core/i18n/translation';
 import { draw, html, nothing, repeat } from '../../ui/markup';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { countLivePeers, isPositionCurrent, listSyncPeers, removeFrozenPeers, type SyncPeer } from '../session/peers';
+import { removeFrozenContacts } from '../tak/contacts';
 
-export const clearStaleContacts = (): void => void removeFrozenPeers();
+export function clearStaleContacts(): void {
+  removeFrozenPeers();
+  removeFrozenContacts();
+}
 
 export function renderPeerList(): void {
   const peers = listSyncPeers();

@@ -6,8 +6,14 @@ import { currentMap } from '../../map/map-view';
 import { draw, html, type TemplateResult } from '../../ui/markup';
 import './peer-markers.css';
 
-/** Null without a map. */
-export function addHtmlMarker(lat: number, lng: number, content: TemplateResult, tooltip: string): Marker | null {
+/** Null without a map. A press shows the tooltip, unless something else opens. */
+export function addHtmlMarker(
+  lat: number,
+  lng: number,
+  content: TemplateResult,
+  tooltip: string,
+  open?: () => void,
+): Marker | null {
   const map = currentMap();
   if (!map) return null;
   const element = Object.assign(document.createElement('div'), { className: 'peer-marker' });
@@ -15,7 +21,8 @@ export function addHtmlMarker(lat: number, lng: number, content: TemplateResult,
   // A tap is for the person, not for the map below. A drag goes on to the map.
   element.addEventListener('click', (event) => {
     event.stopPropagation();
-    openMapPopup(marker.getLngLat(), html`<p class="peer-card">${element.title}</p>`);
+    if (open) open();
+    else openMapPopup(marker.getLngLat(), html`<p class="peer-card">${element.title}</p>`);
   });
   element.addEventListener('dblclick', (event) => event.stopPropagation());
   updateHtmlMarker(marker, content, tooltip);

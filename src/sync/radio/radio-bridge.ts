@@ -12,7 +12,7 @@ import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../links/send-to-team';
 import { listSyncPeers } from '../session/peers';
 import { listTakContacts } from '../tak/contacts';
-import { relayCotToTakLinks } from '../tak/cot-links';
+import { registerCotLink, relayCotToTakLinks } from '../tak/cot-links';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
 import { geoChatId, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
 import { teamCallbacks } from '../team-callbacks';
@@ -201,6 +201,8 @@ takChatListeners.add((chat, { heardBy }) => {
     messageId: chat.uid.split('.').at(-1),
   });
 });
+
+registerCotLink({ isOpen: () => state.session.ready });
 
 registerTeamLink({
   isOpen: () => state.session.ready,

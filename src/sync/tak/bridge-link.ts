@@ -1,0 +1,56 @@
+/** The link to a bridge on the local network, which passes on what TAK devices and detectors send there. */
+import { markForTranslation } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { droneEvents } from '../drones/drone-table';
+import { type LinkStatus, registerTeamLink } from '../links/link-list';
+import { getOwnPeerId } from '../links/peer-id';
+import { ownMember } from '../session/identity';
+import { isTeamSyncConnected } from '../session/team-session';
+import { registerCotLink } from './cot-links';
+import { notifyCotTaps } from './frame-taps';
+import { isRecentPosition } from './own-tak';
+import { receiveCot } from './receive';
+import { TakSocket } from './tak-socket';
+
+const state = moduleState(() => ({
+  /** Anyone can answer on a foreign network: a bridge that the app has found by itself hears nothing of the user. */
+  isTrusted: false,
+  socket: new TakSocket({
+    failure: markForTranslation('ATAK bridge connection failed'),
+    onOpen() {},
+    onFrame(frame) {
+      const isRecord = typeof frame === 'string' && frame.trimStart().startsWith('{');
+      if (!isRecord) notifyCotTaps(frame, 'bridge');
+      receiveCot(frame, 'atak');
+    },
+  }),
+}));
+
+export const getAtakStatus = (): LinkStatus => state.socket.status;
+
+/** Resolves when it's open, and fails when the first attempt does. */
+export function connectAtakBridge(url: string, { isTrusted = true } = {}): Promise<void> {
+  state.isTrusted = isTrusted;
+  return state.socket.connect(url);
+}
+
+export const closeAtakBridge = (): void => state.socket.close();
+
+type BridgeMessage = { t: 'pos' | 'chat' | 'cot_marker'; d: unknown };
+
+const mayTell = (): boolean => state.socket.isOpen && (state.isTrusted || isTeamSyncConnected());
+
+export const sendToAtakBridge = (message: BridgeMessage): boolean =>
+  mayTell() && state.socket.send(JSON.stringify({ ...message, f: getOwnPeerId() }));
+
+registerCotLink({ isOpen: () => state.socket.isOpen });
+
+registerTeamLink({
+  isOpen: mayTell,
+  sendPosition(position) {
+    if (isRecentPosition(position)) sendToAtakBridge({ t: 'pos', d: { ...ownMember(), ...position } });
+  },
+  sendChat: (message) => message.type === 'text' && sendToAtakBridge({ t: 'chat', d: message }),
+});
+
+droneEvents.cotMarker.add((marker) => sendToAtakBridge({ t: 'cot_marker', d: marker }));

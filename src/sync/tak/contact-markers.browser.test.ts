@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { resetModuleState } from '../../core/module-state';
+import type { MapView } from '../../map/map-view';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { showContactsOnMap } from './contact-markers';
+import { ingestCotRecord } from './ingest';
+
+let map: MapView;
+beforeEach(async () => {
+  map = await showSmallMap();
+  showContactsOnMap();
+});
+afterEach(removeSmallMap);
+
+const markers = () => [...document.querySelectorAll<HTMLElement>('.peer-marker')];
+function report(uid: string, more: object = {}): void {
+  const { lat, lng: lon } = map.getCenter();
+  ingestCotRecord({ type: 'cot_detection', uid, lat, lon, callsign: 'UAV <1>', score: 0.9, ...more });
+}
+
+test('a found person can be accepted on the map, and is there after a reload', async () => {
+  const onClick = vi.fn();
+  map.on('click', onClick);
+  report('soRD-1');
+  await expect.poll(() => markers()[0]?.title).toBe('UAV <1> · 90%');
+  await userEvent.click(markers()[0]);
+  await expect.element(page.getByText('Confidence 90%')).toBeInTheDocument();
+  await page.getByRole('button', { name: 'Accept' }).click();
+  await expect.poll(() => document.querySelector('circle[stroke="#22c55e"]')).not.toBeNull();
+  expect(onClick).not.toHaveBeenCalled();
+  resetModuleState();
+  removeSmallMap();
+  map = await showSmallMap();
+  showContactsOnMap();
+  await expect.poll(() => markers()[0]?.title).toBe('UAV <1> · 90%');
+  await userEvent.click(markers()[0]);
+  await expect.element(page.getByText(/Accepted by/)).toBeInTheDocument();
+  await page.getByRole('button', { name: 'Deny' }).click();
+  await expect.poll(markers).toHaveLength(0);
+});
+
+test('a person is a ball with a name, drawn again only when something has changed', async () => {
+  report('A', { cot_type: 'a-f-G', course: 90 });
+  await expect.poll(() => markers()[0]?.querySelector('g')?.getAttribute('transform')).toBe('rotate(90.0 12 12)');
+  expect(markers()[0].textContent).toContain('UAV <1>');
+  const changes = vi.fn();
+  new MutationObserver(changes).observe(markers()[0], { subtree: true, childList: true, attributes: true });
+  report('A', { cot_type: 'a-f-G', course: 90 });
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  expect(changes).not.toHaveBeenCalled();
+  report('A', { cot_type: 'a-f-G', course: 90, takv_platform: 'WinTAK' });
+  await expect.poll(() => markers()[0].querySelector('g')).toBeNull();
+});

@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CotDetection } from '../../exchange/cot/cot-record';
+import { decodeCotInput } from '../../exchange/cot/decode';
+import { findObject } from '../../objects/store/object-store';
+import { notificationCenter } from '../../ui/notifications';
+import { teamSyncIdentity } from '../session/identity';
+import { listTakContacts, noteContact, removeFrozenContacts } from './contacts';
+import { registerCotLink } from './cot-links';
+import { detectionLabel, detectionTier } from './detection-marker';
+import { ingestCot, ingestCotRecord } from './ingest';
+import { buildReviewCotXml, parseReviewRemarks, reviewDetection } from './review-events';
+import { safeMediaUrl } from './review-popup';
+import { getDetectionReview, type Verdict } from './reviews';
+
+const sent: string[] = [];
+registerCotLink({ isOpen: () => true, send: (event) => sent.push(event) > 0 });
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) });
+  sent.length = 0;
+  teamSyncIdentity.name = 'Ana = 1';
+});
+
+const report = (more: Partial<CotDetection> = {}) =>
+  ingestCotRecord({
+    type: 'cot_detection',
+    uid: 'soRD-1',
+    lat: 46,
+    lon: 8,
+    cot_type: 'a-u-G',
+    how: 'm-g',
+    score: 0.9,
+    ...more,
+  });
+const uids = () => listTakContacts().map(({ uid }) => uid);
+
+test('people who fall silent stay, reports of detectors go, and an accepted one stays', () => {
+  report({ uid: 'A', cot_type: 'a-f-G', callsign: 'Tom', stale: new Date(Date.now() + 60_000).toISOString() });
+  for (const uid of ['soRD-1', 'soRD-2']) report({ uid });
+  reviewDetection('soRD-1', 'accepted');
+  vi.advanceTimersByTime(65_000);
+  expect(uids()).toEqual(['A', 'soRD-1', 'soRD-2']);
+  expect(listTakContacts()[0].frozen).toBe(true);
+  vi.advanceTimersByTime(60_000);
+  expect(uids()).toEqual(['A', 'soRD-1']);
+  report({ uid: 'A', cot_type: 'a-f-G' });
+  expect(removeFrozenContacts()).toBe(0);
+});
+
+test.each<[Verdict, number]>([
+  ['denied', 1],
+  ['dismissed', 0],
+])('a %s report stays away, and the team hears %d time', (verdict, times) => {
+  report();
+  reviewDetection('soRD-1', verdict);
+  report();
+  expect(uids()).toEqual([]);
+  expect(sent).toHaveLength(times);
+  report({ cot_type: 'a-f-G' });
+  expect(uids()).toEqual(['soRD-1']);
+});
+
+test('another device applies the verdict and sends nothing back', () => {
+  report();
+  const verdict = {
+    uid: 'soRD-1',
+    verdict: 'denied',
+    by: 'Bo & <Cy>',
+    selfUid: 'QUARL.pother001',
+    lat: 46,
+    lon: 8,
+  } as const;
+  const record = decodeCotInput(buildReviewCotXml(verdict));
+  if (record) ingestCot(record);
+  expect(uids()).toEqual([]);
+  expect(getDetectionReview('soRD-1')).toMatchObject({ verdict: 'denied', by: 'Bo & <Cy>' });
+  expect(sent).toEqual([]);
+  expect(buildReviewCotXml({ ...verdict, lat: 0, lon: 0 })).toBe('');
+});
+
+test.each([
+  ['quarl-review v1 uid=a%3Db verdict=accepted by=', { uid: 'a=b', verdict: 'accepted', by: '' }],
+  ['quarl-review v1 uid=a verdict=dismissed by=x', null],
+  ['quarl-review v1 uid=%E0 verdict=denied by=x', null],
+  ['found', null],
+])('the remarks "%s" are read', (remarks, review) => expect(parseReviewRemarks(remarks)).toEqual(review));
+
+test('a hit of a detector is announced, a new person too, and drawings become items', () => {
+  const titles = () => notificationCenter.list().map(({ title }) => title);
+  report({ callsign: 'UAV' });
+  report({ uid: 'A', cot_type: 'a-f-G', callsign: 'Tom', takv_platform: 'ATAK-CIV' });
+  report({ uid: 'P', cot_type: 'a-n-A-C-F', callsign: 'HB-ABC' });
+  expect(titles()).toEqual(expect.arrayContaining(['Detection HIGH: UAV', 'Tom connected']));
+  expect(titles()).toHaveLength(2);
+  report({ uid: 'D', cot_type: 'a-h-G', how: 'h-e', callsign: 'Wolf' });
+  expect(findObject('tak:D')).toMatchObject({ name: 'Wolf', color: '#ff3b30' });
+  expect(uids()).toEqual(['soRD-1', 'A', 'P']);
+});
+
+test('colours and labels tell how sure the detector is', () => {
+  const thresholds = { autoalert: 0.95, review: 0.5 };
+  expect(
+    [{ score: 0.9 }, { score: 0.9, thresholds }, { score: 0.3 }, {}].map((score) => detectionTier(score).tier),
+  ).toEqual(['auto', 'review', 'low', 'auto']);
+  const contact = noteContact({
+    type: 'cot_detection',
+    uid: 'x',
+    lat: 1,
+    lon: 1,
+    score: 0.91,
+    thermal_score: 0.5,
+    remarks: '<b>',
+  });
+  expect(detectionLabel(contact)).toBe('Unknown · 91% · T:50% <b>');
+});
+
+test('only pictures are shown', () => {
+  const urls = ['https://a.b/c.jpg', 'http://a.b/c.jpg', 'data:image/png;base64,AA==', 'data:text/html;base64,AA=='];
+  expect(urls.map((url) => Boolean(safeMediaUrl(url)))).toEqual([true, false, true, false]);
+});

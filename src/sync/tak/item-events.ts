@@ -1,0 +1,91 @@
+/**
+ * Map items on their way to the TAK links, a few at a time, so that thousands flood no channel and don't stop the page.
+ * Each is written when its turn comes: what changes while it waits is sent once.
+ */
+import { recordError } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
+import { buildCotDeleteXml, itemUid, objectCotXml } from '../../exchange/cot/write-item';
+import type { ObjectId } from '../../objects/store/map-object';
+import { findObject, mapObjects } from '../../objects/store/object-store';
+import { registerTeamLink } from '../links/link-list';
+import { type CotLink, isCotLinkOpen, relayCotToTakLinks } from './cot-links';
+import { ownTakFields, ownTakUid } from './own-tak';
+
+const batch = 8;
+const batchGap = 40; // ms
+
+/** Without a link it's for all. */
+type Entry = { id: ObjectId; isDeletion: boolean; link?: CotLink };
+
+const state = moduleState(() => ({
+  /** Changes, and then what a link is sent that has just opened. */
+  changes: new Map<string, Entry>(),
+  lists: new Map<CotLink, Map<string, Entry>>(),
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
+
+const isFromTak = (id: ObjectId): boolean => String(id).startsWith('tak:');
+
+export function sendItemEvent(id: ObjectId, isDeletion = false): void {
+  if (isDeletion && isFromTak(id)) return;
+  state.changes.delete(String(id)); // it goes to the end
+  state.changes.set(String(id), { id, isDeletion });
+  sendLater();
+}
+
+/** All that TAK devices don't have from others of their kind. */
+export function sendAllItemEvents(link: CotLink): void {
+  const own = mapObjects().filter(({ id }) => !isFromTak(id));
+  state.lists.set(link, new Map(own.map(({ id }) => [String(id), { id, isDeletion: false, link }])));
+  sendLater();
+}
+
+function sendLater(): void {
+  state.timer ??= setTimeout(sendBatch, 0);
+}
+
+function takeNext(): Entry | undefined {
+  for (const entries of [state.changes, ...state.lists.values()]) {
+    for (const [key, entry] of entries) {
+      entries.delete(key);
+      return entry;
+    }
+  }
+  return undefined;
+}
+
+function sendBatch(): void {
+  state.timer = undefined;
+  for (let sent = 0; sent < batch; sent++) {
+    const entry = takeNext();
+    if (!entry) return;
+    try {
+      send(entry);
+    } catch (error) {
+      recordError(error, 'send-item-event');
+    }
+  }
+  state.timer = setTimeout(sendBatch, batchGap);
+}
+
+function send({ id, isDeletion, link }: Entry): void {
+  if (link ? !link.isOpen() : !isCotLinkOpen()) return;
+  const event = isDeletion ? deletionEvent(id) : itemEvent(id, false);
+  if (event) link ? link.send?.(event) : relayCotToTakLinks(event);
+}
+
+export const deletionEvent = (id: ObjectId): string =>
+  buildCotDeleteXml(itemUid({ id, takUid: null }, ownTakUid()), Date.now(), id);
+
+/** Null for what is gone, or isn't shown to others. `isDirect`: for one device alone. */
+export function itemEvent(id: ObjectId, isDirect: boolean): string | null {
+  const item = findObject(id);
+  const { uid: selfUid, callsign } = ownTakFields();
+  return item ? objectCotXml(item, isDirect, { selfUid, callsign }) : null;
+}
+
+registerTeamLink({
+  isOpen: isCotLinkOpen,
+  sendItem: ({ id }) => sendItemEvent(id),
+  sendDeletion: (id) => sendItemEvent(id, true),
+});

@@ -1,0 +1,78 @@
+/** The card of a detector's report, where the user decides what becomes of it. */
+import type { Popup } from 'maplibre-gl';
+import { formatClock } from '../../core/format-clock';
+import { formatDate } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { openMapPopup } from '../../map/drawing/map-popup';
+import { html, nothing } from '../../ui/markup';
+import { findTakContact, type TakContact } from './contacts';
+import { getDetectionReview, type Verdict } from './reviews';
+import './review-popup.css';
+
+const state = moduleState(() => ({ popup: null as Popup | null }));
+
+/** Undefined for what could be something else than a picture. */
+export const safeMediaUrl = (url = ''): string | undefined =>
+  /^(?:https:\/\/[^\s"'<>]+|data:image\/(?:jpeg|png|webp);base64,[A-Za-z0-9+/=]+)$/i.test(url) ? url : undefined;
+
+/** What was accepted stays for days. */
+function seenAt(time: number): string {
+  const date = new Date(time);
+  const isToday = date.toDateString() === new Date().toDateString();
+  return isToday ? formatClock(date) : `${formatDate(date, { month: 'short', day: 'numeric' })} ${formatClock(date)}`;
+}
+
+function factsOf({ uid, score, source, ts }: TakContact): string[] {
+  const review = getDetectionReview(uid);
+  return [
+    translateText('Confidence {pct}%', { pct: Math.round((score ?? 1) * 100) }),
+    [source?.sensor, source?.mode].filter(Boolean).join(' · '),
+    translateText('Seen {time}', { time: seenAt(ts) }),
+    review?.verdict === 'accepted' ? translateText('Accepted by {who}', { who: review.by }) : '',
+  ].filter(Boolean);
+}
+
+const choices = (): [Verdict, label: string, tooltip: string][] => [
+  ['accepted', translateText('Accept'), translateText('Keep it and tell the team')],
+  ['dismissed', translateText('Dismiss'), translateText('Hide it on this device for good')],
+  ['denied', translateText('Deny'), translateText('Remove it for the whole team')],
+];
+
+async function decide(uid: string, verdict: Verdict): Promise<void> {
+  state.popup?.remove();
+  const { reviewDetection } = await import('./review-events');
+  reviewDetection(uid, verdict);
+}
+
+export function openDetectionReviewPopup(uid: string): void {
+  const contact = findTakContact(uid);
+  if (!contact) return;
+  const { lat, lon: lng, callsign, media } = contact;
+  const picture = safeMediaUrl(media?.url);
+  state.popup?.remove();
+  state.popup = openMapPopup(
+    { lat, lng },
+    html`
+      <div class="ql-review">
+        <strong class="ql-review-title">${callsign || translateText('Detection')}</strong>
+        ${picture ? html`<img class="ql-review-img" src=${picture} alt=${translateText('Detection image')} />` : nothing}
+        ${factsOf(contact).map((fact) => html`<p class="ql-review-fact">${fact}</p>`)}
+        <div class="ql-review-actions">
+          ${choices().map(
+            ([verdict, label, tooltip]) => html`
+              <button
+                type="button"
+                class="ui-btn ql-review-btn ql-review-${verdict}"
+                title=${tooltip}
+                @click=${() => decide(uid, verdict)}
+              >
+                ${label}
+              </button>
+            `,
+          )}
+        </div>
+      </div>
+    `,
+  );
+}

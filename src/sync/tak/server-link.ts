@@ -1,0 +1,72 @@
+/** The link to a TAK server, through a relay in front of it. Nothing is sent before the user connects it. */
+import { markForTranslation } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
+import { isOwnCotEcho } from '../../exchange/cot/decode';
+import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { type LinkStatus, type OwnPosition, registerTeamLink } from '../links/link-list';
+import { ownPosition } from '../links/send-to-team';
+import { type CotLink, forgetUnheardContacts, registerCotLink } from './cot-links';
+import { notifyCotTaps } from './frame-taps';
+import { sendAllItemEvents } from './item-events';
+import { geoChatId, isRecentPosition, ownTakFields } from './own-tak';
+import { receiveCot } from './receive';
+import { TakSocket } from './tak-socket';
+
+/** After each opening a server sends all that it has. */
+const replayTime = 10_000; // ms
+
+const state = moduleState(() => ({
+  openedAt: 0,
+  socket: new TakSocket({
+    failure: markForTranslation('TAK server connection failed'),
+    onOpen: greet,
+    onFrame: receive,
+  }),
+}));
+
+export const getTakServerStatus = (): LinkStatus => state.socket.status;
+
+/** Resolves when it's open, and fails when the first attempt does. */
+export const connectTakServer = (url: string): Promise<void> => state.socket.connect(url);
+
+export function disconnectTakServer(): void {
+  state.socket.close();
+  forgetUnheardContacts();
+}
+
+const link: CotLink = { isOpen: () => state.socket.isOpen, send: (event) => state.socket.send(event) };
+
+function greet(): void {
+  state.openedAt = Date.now();
+  const position = ownPosition();
+  if (position) sendTakServerSa(position);
+  sendAllItemEvents(link);
+}
+
+function receive(frame: string | Uint8Array): void {
+  const bytes = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
+  if (isOwnCotEcho(bytes)) return;
+  notifyCotTaps(frame, 'server');
+  receiveCot(bytes, 'tak', { source: 'server', isReplay: Date.now() - state.openedAt < replayTime });
+}
+
+function sendTakServerSa(position: OwnPosition): void {
+  if (!isRecentPosition(position)) return;
+  const { lat, lng } = position;
+  link.send?.(buildCotPositionXml({ ...ownTakFields(), lat, lon: lng }));
+}
+
+registerCotLink(link);
+
+registerTeamLink({
+  isOpen: link.isOpen,
+  sendPosition: sendTakServerSa,
+  sendChat(message) {
+    const { uid: senderUid, callsign } = ownTakFields();
+    const text = message.content;
+    return (
+      message.type === 'text' &&
+      state.socket.send(buildGeoChatXml({ senderUid, callsign, text, messageId: geoChatId(message) }))
+    );
+  },
+});
