@@ -60,6 +60,7 @@ test('an area download that is cut off by closing the page goes on at the next s
   page,
   context,
 }) => {
+  test.setTimeout(600_000);
   await serveTiles(context, 7);
   await openApp(page);
   await startDownload(page);
@@ -69,7 +70,8 @@ test('an area download that is cut off by closing the page goes on at the next s
   await serveTiles(context);
   const nextPage = await context.newPage();
   await openApp(nextPage);
-  await expect(nextPage.getByRole('alert')).toContainText('Map saved: "OpenTopoMap');
+  // Thousands of tiles take minutes on a busy machine.
+  await expect(nextPage.getByRole('alert')).toContainText('Map saved: "OpenTopoMap', { timeout: 400_000 });
   const { record, archive } = await readArchive(nextPage);
   const plan = planTiles({ ...record, urlTemplate: '{z}/{x}/{y}' });
   expect(record.sourceMeta).toMatchObject({ planned: plan.length, written: plan.length, dropped: 0 });

@@ -85,6 +85,7 @@ export function renderMapLegend(): void {
   const shown = [...sections].filter(([key]) => isOverlayOnMap(key)).map(([, section]) => section());
   box.hidden = shown.length === 0;
   draw('mapLegendSections', html`${shown}`);
+  draw('mapLegendFoldedNote', html`${(isOverlayOnMap('slopeAngle') && slopeCoverageNote()) || nothing}`);
   const legend = box.querySelector('details');
   if (legend) foldLegendWhenCramped(legend);
 }
