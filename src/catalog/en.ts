@@ -1743,6 +1743,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "This browser cannot open USB devices. Use Chrome, Edge or the desktop app.",
   "This browser may delete your maps and items when the device runs out of space. Install the app to keep them.",
   "This cannot be undone.",
+  "This device cannot join a local TAK network",
   "This device could not print all of the map: layers or details are missing.",
   "This device could not start the map. Reload the page, or update the browser. Your data is still stored.",
   "This device couldn’t create the drawing buffer for this sheet — try a lower DPI or a smaller paper size.",

@@ -17,6 +17,7 @@ export function detectHost(): Host {
       location: plugins.QuarlLocation as Host['location'],
       geolocation: plugins.Geolocation as Host['geolocation'],
       notices: plugins.QuarlTakMesh as Host['notices'],
+      takMesh: plugins.QuarlTakMesh as Host['takMesh'],
       archiveFiles: plugins.QuarlArchiveFs as Host['archiveFiles'],
       files: plugins.Filesystem as Host['files'],
       share: plugins.Share as Host['share'],

@@ -99,6 +99,37 @@ export interface NoticePlugin {
   showNotification(notice: { title: string; text: string; key: string }): Promise<void>;
 }
 
+/** Where this device is on the local TAK network. `tcp`: others can send to it alone, on `tcpPort`. */
+export type LocalTakInfo = {
+  address?: string;
+  tcp?: boolean;
+  tcpPort?: number;
+  /** False when it can send, and another app on the device hears. */
+  receiving?: boolean;
+};
+
+/** What came from the network, in base64, and the address that it came from. */
+export type TakFrame = { data: string; channel?: string; from?: string };
+export type TakNetworkStatus = { state?: string; message?: string; info?: LocalTakInfo };
+
+/** What the device tells of the team while the app is in the background. With `keepAlive` Android lets it run there. */
+export type TakPresence = { detail: string; selfUid: string; peers: string[]; keepAlive: boolean };
+
+/**
+ * The part of `QuarlTakMesh` that joins the network of nearby TAK devices. The desktop shell offers the same as addresses
+ * of the page: POST `/__takmesh/start`, `stop`, `send`, `tcp` and `presence`, and the events of `/__takmesh/events`.
+ */
+export interface TakMeshPlugin {
+  addListener(event: 'frame', listener: (frame: TakFrame) => void): Promise<PluginListener>;
+  addListener(event: 'status', listener: (status: TakNetworkStatus) => void): Promise<PluginListener>;
+  start(): Promise<LocalTakInfo>;
+  stop(): Promise<void>;
+  send(message: { channel: 'sa' | 'chat'; text: string }): Promise<void>;
+  /** To one device. */
+  sendTcp(message: { host: string; port: number; text: string }): Promise<void>;
+  presence(presence: TakPresence): Promise<void>;
+}
+
 /** The Android shell's `QuarlArchiveFs`: files of offline maps outside the browser's quota. Bytes travel as base64. */
 export interface ArchiveFilesPlugin {
   info(): Promise<{ available: boolean; reason?: string; route?: string; freeBytes?: number; totalBytes?: number }>;

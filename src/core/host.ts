@@ -8,6 +8,7 @@ import type {
   LocationPlugin,
   NoticePlugin,
   SharePlugin,
+  TakMeshPlugin,
   UsbSerialPlugin,
 } from './host-plugins';
 import { moduleState } from './module-state';
@@ -18,6 +19,7 @@ export type Host = {
   location?: LocationPlugin;
   geolocation?: GeolocationPlugin;
   notices?: NoticePlugin;
+  takMesh?: TakMeshPlugin;
   archiveFiles?: ArchiveFilesPlugin;
   files?: FilesPlugin;
   share?: SharePlugin;

@@ -1,5 +1,5 @@
 /** Starts Team Sync, once the map and its items are there. */
-import { APP_VERSION } from '../core/app-version';
+import { attempt } from '../core/error-log';
 import { settings } from '../core/settings/settings';
 import { findTeamColor, teamColorHex } from '../core/settings/team-colors';
 import { followChat } from './chat/receive-chat';
@@ -7,8 +7,8 @@ import { startSendingToTeam } from './links/send-to-team';
 import { restoreLastSyncSession, resumeWithPage } from './session/resume';
 import { rememberGpsChoice } from './session/share-position';
 import { setSyncTeam } from './session/team-session';
-import * as steps from './sync-hooks';
 import { autoConnectAtakBridge } from './tak/auto-connect';
+import { isLocalTakNetworkSupported } from './tak/local-network';
 
 export function initTeamSync(): void {
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
@@ -18,6 +18,7 @@ export function initTeamSync(): void {
   resumeWithPage();
   void restoreLastSyncSession();
   void autoConnectAtakBridge();
-  steps.setTakAppVersion(APP_VERSION);
-  steps.applyLocalTakNetworkSetting();
+  if (isLocalTakNetworkSupported()) {
+    void attempt('local-mesh', async () => (await import('./tak/local-start')).startLocalTak());
+  }
 }

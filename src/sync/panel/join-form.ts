@@ -5,16 +5,20 @@ import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
 import { findTeamColor, teamColorHex, teamColors } from '../../core/settings/team-colors';
-import { writeLastingText } from '../../core/storage/lasting-text';
-import { readLocalText } from '../../core/storage/local-text';
 import { draw, html, translatedHtml } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
+import { deviceCallsign } from '../session/callsign';
+import { teamSyncIdentity } from '../session/identity';
 import { loadSavedSession } from '../session/saved-session';
-import { generateSessionCode, suggestCallsign } from '../session/session-code';
+import { generateSessionCode } from '../session/session-code';
 import { sharePosition } from '../session/share-position';
-import { joinTeamSession, OvertakenError, type SyncTransport, setSyncTeam } from '../session/team-session';
-
-const callsignKey = 'quarlith_callsign';
+import {
+  isTeamSyncConnected,
+  joinTeamSession,
+  OvertakenError,
+  type SyncTransport,
+  setSyncTeam,
+} from '../session/team-session';
 
 const state = moduleState(() => ({ transport: 'p2p' as SyncTransport, isFilled: false, isJoining: false }));
 
@@ -34,12 +38,14 @@ export function fillJoinForm(): void {
   fillDefaultCallsign();
 }
 
-/** One is made for each device, and stays the same. */
 export function fillDefaultCallsign(): void {
-  if (textOf('syncName')) return;
-  const callsign = readLocalText(callsignKey) || suggestCallsign();
-  writeLastingText(callsignKey, callsign);
-  field('syncName').value = callsign;
+  if (!textOf('syncName')) field('syncName').value = deviceCallsign();
+}
+
+/** For links beside a session, which has an identity of its own. */
+export function takeFormIdentity(): void {
+  fillDefaultCallsign();
+  if (!isTeamSyncConnected()) Object.assign(teamSyncIdentity, { name: textOf('syncName'), role: textOf('syncRole') });
 }
 
 function renderTeamSelect(): void {

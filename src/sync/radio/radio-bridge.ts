@@ -10,11 +10,10 @@ import { decodeCotInput } from '../../exchange/cot/decode';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
 import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../links/send-to-team';
-import { listSyncPeers } from '../session/peers';
 import { listTakContacts } from '../tak/contacts';
 import { registerCotLink, relayCotToTakLinks } from '../tak/cot-links';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
-import { geoChatId, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { geoChatId, isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
 import { teamCallbacks } from '../team-callbacks';
 import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
 import type { RadioLink } from './radio-link';
@@ -165,10 +164,6 @@ function handleRadioEvent(event: RadioEvent): void {
   const cot = toCot(event);
   if (cot) injectRadioCot(cot);
 }
-
-/** Teammates whom the session brings already. When they fall silent there, the radio counts. */
-const isInSession = (uid: string): boolean =>
-  listSyncPeers().some(({ sender, frozen }) => !frozen && uid === `QUARL.${sender}`);
 
 function readCot(event: string): CotRecord | null {
   try {

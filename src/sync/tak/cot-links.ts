@@ -5,6 +5,8 @@ export type CotLink = {
   isOpen(): boolean;
   /** For links that carry CoT events as they are. True when the link took it. */
   send?(event: string): boolean;
+  /** For one device alone, which gets items whole. */
+  isDirect?: boolean;
 };
 
 const links = new Set<CotLink>();

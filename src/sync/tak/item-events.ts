@@ -3,6 +3,7 @@
  * Each is written when its turn comes: what changes while it waits is sent once.
  */
 import { recordError } from '../../core/error-log';
+import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { buildCotDeleteXml, itemUid, objectCotXml } from '../../exchange/cot/write-item';
 import type { ObjectId } from '../../objects/store/map-object';
@@ -13,6 +14,9 @@ import { ownTakFields, ownTakUid } from './own-tak';
 
 const batch = 8;
 const batchGap = 40; // ms
+
+/** When the turn of a change has come. */
+export const itemTurns = createListeners<[id: ObjectId, isDeletion: boolean]>('item-turn');
 
 /** Without a link it's for all. */
 type Entry = { id: ObjectId; isDeletion: boolean; link?: CotLink };
@@ -70,8 +74,14 @@ function sendBatch(): void {
 
 function send({ id, isDeletion, link }: Entry): void {
   if (link ? !link.isOpen() : !isCotLinkOpen()) return;
-  const event = isDeletion ? deletionEvent(id) : itemEvent(id, false);
-  if (event) link ? link.send?.(event) : relayCotToTakLinks(event);
+  const event = isDeletion ? deletionEvent(id) : itemEvent(id, Boolean(link?.isDirect));
+  if (!event) return;
+  if (link) {
+    link.send?.(event);
+    return;
+  }
+  relayCotToTakLinks(event);
+  itemTurns.tell(id, isDeletion);
 }
 
 export const deletionEvent = (id: ObjectId): string =>

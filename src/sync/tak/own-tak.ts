@@ -4,6 +4,7 @@ import type { OwnPosition } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import type { ChatMessage } from '../messages/chat-message';
 import { isNamed, teamSyncIdentity } from '../session/identity';
+import { listSyncPeers } from '../session/peers';
 
 export const ownTakUid = (): string => `QUARL.${getOwnPeerId()}`;
 
@@ -25,3 +26,7 @@ export const isRecentPosition = ({ ts }: OwnPosition): boolean => Date.now() - t
 
 /** The same on all links, so that whoever hears a message twice shows it once. */
 export const geoChatId = ({ id }: ChatMessage): string => takChatMessageId(id).slice(5, 13);
+
+/** Whether it's from a member whom the session brings already. Of one who has fallen silent there, other links count. */
+export const isInSession = (uid: string): boolean =>
+  listSyncPeers().some(({ sender, frozen }) => !frozen && `${uid}.`.startsWith(`QUARL.${sender}.`));

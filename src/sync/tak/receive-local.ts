@@ -1,0 +1,79 @@
+/** What is heard on the local TAK network, where devices also hear themselves, and members of the session each other. */
+import { errorText } from '../../core/error-text';
+import { translateText } from '../../core/i18n/translation';
+import type { CotChat, CotRecord } from '../../exchange/cot/cot-record';
+import { decodeCotInput } from '../../exchange/cot/decode';
+import { readEmbeddedObject } from '../../exchange/cot/embedded-item';
+import { readLine, readPlace } from '../../objects/store/field-readers';
+import { findObject } from '../../objects/store/object-store';
+import { listDrones } from '../drones/drone-table';
+import { teamCallbacks } from '../team-callbacks';
+import { announceItem } from './drawings';
+import { notifyCotTaps } from './frame-taps';
+import { ingestCot } from './ingest';
+import { notePartner, noteTakDevice } from './local-devices';
+import { localNetworkEvents } from './local-network';
+import { isInSession, ownTakUid } from './own-tak';
+
+const protobufStart = 0xbf;
+
+/** Found in the text, since most of what is heard is the own echo. A message to the user alone has their uid elsewhere. */
+function isOwnText(text: string): boolean {
+  const self = ownTakUid();
+  const echoes = ['"', "'"].flatMap((quote) => [` uid=${quote}${self}${quote}`, `${quote}${self}.obj.`]);
+  return [...echoes, `BAO.F.QUARL.${self}`].some((part) => text.includes(part));
+}
+
+/** Items of devices with this app come whole. True when the event has one: it's no drawing then. */
+function takeEmbeddedItem(text: string): boolean {
+  const item = text.includes('<__quarl') ? readEmbeddedObject(text) : null;
+  if (!item) return false;
+  const [sender = ''] = /QUARL\.[^."']+/.exec(text) ?? [];
+  // Of a member the session brings it, and a mere reference is followed by the item itself.
+  if (isInSession(sender) || 'ref' in item) return true;
+  if ('del' in item) teamCallbacks.onObjectDeleted(item.del, 'mesh');
+  else takeItem(item.data);
+  return true;
+}
+
+function takeItem(data: Record<string, unknown>): void {
+  const id = String(data.id);
+  if (!findObject(id)) {
+    const place = readPlace(data.latlng) ?? readLine(data.latlngs)?.[0];
+    const title = data.latlng ? translateText('New marker on the map') : translateText('New shape on the map');
+    announceItem(id, title, String(data.name ?? ''), { lat: place?.lat, lon: place?.lng });
+  }
+  teamCallbacks.onObjectReceived({ ...data, syncedAt: data.updatedAt ?? 0 }, 'mesh');
+}
+
+function readRecord(frame: Uint8Array): CotRecord | null {
+  try {
+    return decodeCotInput(frame);
+  } catch (error) {
+    console.warn('[mesh] undecodable frame:', errorText(error));
+    return null;
+  }
+}
+
+const isOwnDrone = (uid: string): boolean => listDrones().some(({ id }) => uid === `QUARL.uas.${id}`);
+
+/** Of chat from devices with this app, the sender is in the uid: `GeoChat.QUARL.{peer}.…`. */
+const chatSender = ({ uid }: CotChat): string => /^GeoChat\.(QUARL\.[^.]+)\./.exec(uid)?.[1] ?? '';
+
+function onLocalTakFrame(frame: Uint8Array<ArrayBuffer>, from: string): void {
+  if (frame.length === 0) return;
+  if (frame[0] !== protobufStart) {
+    const text = new TextDecoder().decode(frame);
+    if (isOwnText(text) || takeEmbeddedItem(text)) return;
+  }
+  notifyCotTaps(frame, 'nearby');
+  const record = readRecord(frame);
+  if (!record || record.type === 'cot_control') return;
+  const uid = record.type === 'cot_chat' ? chatSender(record) : record.uid;
+  if (uid === ownTakUid() || isInSession(uid) || isOwnDrone(uid)) return;
+  if (record.type === 'cot_chat' && record.chat_id === ownTakUid() && record.sender_uid) notePartner(record);
+  ingestCot(record);
+  if (record.type === 'cot_detection' && (record.endpoint || record.takv_platform)) noteTakDevice(record, from);
+}
+
+localNetworkEvents.frame.add(onLocalTakFrame);
