@@ -19,9 +19,11 @@ export function refuseCompression(compression: Compression): void {
   throw new Error(`it is compressed with ${name}, which this app cannot unpack. Save it with gzip instead`);
 }
 
+export class TooLongError extends Error {}
+
 export function refuseLongerThan(limit: number, length: number): void {
   if (length > limit)
-    throw new Error(`a part of it takes up more than ${formatBytes(limit)}, which no sound map needs`);
+    throw new TooLongError(`a part of it takes up more than ${formatBytes(limit)}, which no sound map needs`);
 }
 
 export const unpackUpTo =

@@ -8,6 +8,12 @@ const defaults = {
   /** The QUARLITH account service; paths such as `/v1/telemetry/ping` are added to it. */
   account: '',
   website: '',
+  // The list of published plugins, a plain one for when that fails, and the page where authors hand theirs in
+  pluginCatalogue: '',
+  pluginIndex: '',
+  pluginSubmitPage: '',
+  /** How the ids of the maker's own plugins begin, such as `com.example.`. */
+  ownPluginPrefix: '',
   documentation: '',
   /** Hosts and file name of web-analytics beacons: blockers stop them, so their failed loads are no errors. */
   analyticsHosts: [] as string[],

@@ -17,10 +17,10 @@ export const TILE_CACHES = [TILE_CACHE_NAME, READABLE_TILE_CACHE_NAME, VECTOR_CH
 export const DOWNLOAD_CACHE_PREFIX = 'quarlith-dl-';
 
 /**
- * Ends the address of what the page stores itself, and which the service worker therefore leaves alone. Servers never see
- * it, and caches don't tell addresses apart by it.
+ * Ends the address of a request that the service worker leaves to the browser: the page stores the answer itself, or no
+ * old one may pass for it. Servers never see it, and caches don't tell addresses apart by it.
  */
-export const STORED_BY_PAGE = '#stored-by-page';
+export const BESIDE_WORKER = '#beside-worker';
 
 /** The size assumed for a response that doesn't tell its own: 15 KiB. */
 export const OPAQUE_TILE_ESTIMATE = 15_360;

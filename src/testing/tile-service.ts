@@ -1,6 +1,6 @@
 /** A tile service for tests in place of the network. Its address is `https://tiles.invalid/{z}/{x}/{y}`. */
 import { vi } from 'vitest';
-import { STORED_BY_PAGE } from '../core/tile-caches';
+import { BESIDE_WORKER } from '../core/tile-caches';
 
 export const tileTemplate = 'https://tiles.invalid/{z}/{x}/{y}';
 
@@ -10,7 +10,7 @@ export function serveTiles(
 ) {
   const requested: string[] = [];
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const tile = String(input).replace('https://tiles.invalid/', '').replace(STORED_BY_PAGE, '');
+    const tile = String(input).replace('https://tiles.invalid/', '').replace(BESIDE_WORKER, '');
     requested.push(tile);
     return (await answer?.(tile, options?.signal as AbortSignal)) ?? new Response(tile);
   });

@@ -1,5 +1,5 @@
 /** Chooses who answers a request: the first kind that fits decides. */
-import { STORED_BY_PAGE } from '../core/tile-caches';
+import { BESIDE_WORKER } from '../core/tile-caches';
 import {
   answerBundledAsset,
   answerFromOtherHost,
@@ -18,11 +18,12 @@ import { answerTile, type KeepAlive } from './tile-answer';
 
 /**
  * Undefined leaves the request to the browser: the local routes of the shells, with their endless streams, and what the
- * page stores itself. That has time limits of its own, and must end with the page: it would hold up the next one.
+ * page asks for past the worker. That has time limits of its own, and must end with the page: it would hold up the next
+ * one.
  */
 export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<Response> | undefined {
   const url = new URL(request.url);
-  if (request.method !== 'GET' || url.pathname.startsWith('/__') || url.hash === STORED_BY_PAGE) return undefined;
+  if (request.method !== 'GET' || url.pathname.startsWith('/__') || url.hash === BESIDE_WORKER) return undefined;
   if (isTileRequest(url)) return answerTile(request, keepAlive);
   if (isVectorChromeRequest(url)) return answerVectorChrome(request, keepAlive);
   if (!isOwnOrigin(url) && isTileDescription(url)) return answerTileDescription(request, keepAlive);

@@ -1,5 +1,5 @@
 /** A KMZ file is a zip archive with a KML document and its pictures. */
-import { BlobReader, type FileEntry, ZipReader } from '@zip.js/zip.js';
+import { BlobReader, type Entry, type FileEntry, ZipReader } from '@zip.js/zip.js';
 import { joinBytes } from '../../archives/join-bytes';
 import { refuseLongerThan } from '../../archives/unpack';
 import { markForTranslation } from '../../core/i18n/translation';
@@ -14,10 +14,13 @@ export async function readKmzEntry(file: Blob): Promise<Uint8Array<ArrayBuffer>>
   return readZipEntry(documentLimit, entry);
 }
 
+/** The files and folders in a zip archive. `tolerant` leaves it to the caller to refuse names such as `../a`. */
+export const listAllZipEntries = (file: Blob, filenameValidation?: 'tolerant'): Promise<Entry[]> =>
+  new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true, filenameValidation }).getEntries();
+
 /** The files in a zip archive. */
 export async function listZipEntries(file: Blob): Promise<FileEntry[]> {
-  const archive = new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true });
-  const entries = await archive.getEntries().catch(() => {
+  const entries = await listAllZipEntries(file).catch(() => {
     throw new Error(markForTranslation('This file is damaged or incomplete'));
   });
   return entries.filter((entry): entry is FileEntry => !entry.directory);

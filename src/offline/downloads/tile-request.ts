@@ -1,5 +1,5 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
-import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE, TILE_CACHE_NAME } from '../../core/tile-caches';
+import { BESIDE_WORKER, READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../../core/tile-caches';
 
 const maxRetries = 3;
 const longestPause = 30_000; // ms
@@ -19,7 +19,7 @@ export async function requestTile(url: string, stop?: AbortSignal): Promise<Resp
   if (seen) return seen;
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
-    const response = await fetch(url + STORED_BY_PAGE, {
+    const response = await fetch(url + BESIDE_WORKER, {
       mode: 'cors',
       credentials: 'omit',
       cache: 'force-cache',

@@ -1,7 +1,7 @@
 /** Fetches tiles into the tile cache, from which the service worker answers the map. */
 import { findInCache } from '../../core/find-in-cache';
 import { moduleState } from '../../core/module-state';
-import { READABLE_TILE_CACHE_NAME, STORED_BY_PAGE } from '../../core/tile-caches';
+import { BESIDE_WORKER, READABLE_TILE_CACHE_NAME } from '../../core/tile-caches';
 import { responseBytes } from './tile-budget';
 import { recordTileUse } from './tile-use-index';
 
@@ -33,7 +33,7 @@ export async function isTileCached(cache: Cache, url: string, strict = false): P
 
 /** Past the browser's own cache, and after everything that the page needs now. */
 export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Response> =>
-  fetch(url + STORED_BY_PAGE, {
+  fetch(url + BESIDE_WORKER, {
     mode,
     credentials: 'omit',
     cache: 'reload',

@@ -4,6 +4,7 @@
 export const copiedStores: Partial<Record<string, string>> = {
   'quarlith-data': 'records',
   quarlith: 'offline_archives',
+  'quarlith-plugins': 'packages',
 };
 
 /** The account signs in again; the others are loaded again. */

@@ -1,0 +1,37 @@
+/** What plugins say to each other. */
+import { errorText } from '../../core/error-text';
+import type { PluginBus } from '../engine/broker';
+import type { Operation, PluginRuntime } from '../engine/runtime';
+import { argBool, argCallbackId, argList, pluginArgNumber, pluginArgString } from './arguments';
+
+function busOf({ bus }: PluginRuntime): PluginBus {
+  if (!bus) throw new Error('there is no bus');
+  return bus;
+}
+
+export const busOperations: Record<string, Operation> = {
+  'bus.emit': (plugin, args) => plugin.bus?.emitTopic(plugin, pluginArgString(args, 'topic'), args.data ?? null),
+  'bus.on': (plugin, args) => busOf(plugin).on(plugin, pluginArgString(args, 'topic'), argCallbackId(args)),
+  'bus.off': (plugin, args) => plugin.bus?.off(plugin, pluginArgNumber(args, 'id', 0)),
+  'bus.provide'(plugin, args) {
+    const fn = argCallbackId(args);
+    try {
+      busOf(plugin).provide(plugin, pluginArgString(args, 'name'), fn);
+      return true;
+    } catch (error) {
+      if (!plugin.bus) throw error;
+      plugin.addLog('error', errorText(error));
+      plugin.release(fn);
+      return false;
+    }
+  },
+  'bus.call'(plugin, args) {
+    const name = pluginArgString(args, 'name');
+    const promise = pluginArgNumber(args, '$promise', 0);
+    if (plugin.bus?.call(plugin, name, argList(args, 'args'), promise)) return;
+    plugin.settleLater(promise, false, `No plugin provides the service "${name}"`);
+  },
+  'bus.reply': (plugin, args) =>
+    plugin.bus?.reply(plugin, pluginArgNumber(args, 'req', 0), argBool(args, 'ok'), args.value ?? null),
+  'bus.services': ({ bus }) => bus?.serviceNames() ?? [],
+};

@@ -1,0 +1,238 @@
+/** The catalogue lists the plugins that anyone may install, and those that were taken down. */
+import { errorText } from '../../core/error-text';
+import { markForTranslation, translateText } from '../../core/i18n/translation';
+import { services } from '../../core/services';
+import { BESIDE_WORKER } from '../../core/tile-caches';
+import { isRecord } from '../is-record';
+import { comparePluginVersions } from './manifest';
+
+export type PluginLicense = { kind: 'open' | 'proprietary'; name: string; source: string };
+
+/** The entries come from strangers: only their types are sure. */
+export type PluginCatalogEntry = {
+  id: string;
+  name: string;
+  /** Of the package. */
+  url: string;
+  version: string;
+  description: string;
+  icon: string;
+  permissions: string[];
+  hosts: string[];
+  author: string;
+  community: boolean;
+  license: PluginLicense | null;
+  /** Of the package, as hexadecimal digits; empty when none was published. */
+  sha256: string;
+};
+
+/** Kept with a plugin that came from the catalogue. */
+export type CatalogOrigin = Pick<PluginCatalogEntry, 'community' | 'url' | 'sha256' | 'author' | 'license'> & {
+  catalog: true;
+};
+
+export type PluginCatalog = {
+  entries: PluginCatalogEntry[];
+  /** The ids of those that were taken down; null when the list doesn't tell. */
+  revoked: string[] | null;
+};
+
+type Fetch = typeof fetch;
+
+/** In milliseconds. */
+const patience = 60_000;
+
+const readText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+const readTexts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+
+function readLicense(value: unknown): PluginLicense | null {
+  if (!isRecord(value)) return null;
+  const source = readText(value.source);
+  return {
+    kind: value.kind === 'open' ? 'open' : 'proprietary',
+    name: readText(value.name),
+    source: /^https:\/\//i.test(source) ? source : '',
+  };
+}
+
+function readEntry(value: unknown, address: string): PluginCatalogEntry[] {
+  if (!isRecord(value)) return [];
+  const { id, name, file } = value;
+  if (typeof id !== 'string' || typeof name !== 'string' || typeof file !== 'string') return [];
+  const url = URL.parse(file, address)?.href;
+  if (!url) return []; // the others can still be installed and taken down
+  return [
+    {
+      id,
+      name,
+      url,
+      version: readText(value.version),
+      description: readText(value.description),
+      icon: readText(value.icon) || 'extension',
+      permissions: readTexts(value.permissions),
+      hosts: readTexts(value.hosts),
+      author: readText(value.author),
+      community: value.community === true,
+      license: readLicense(value.license),
+      // A damaged one stays, so that no package fits it.
+      sha256: String(value.sha256 ?? '').toLowerCase(),
+    },
+  ];
+}
+
+/** The packages' addresses can be relative to the catalogue's own. */
+export function parsePluginCatalog(catalog: unknown, address = services.pluginCatalogue): PluginCatalogEntry[] {
+  const plugins = isRecord(catalog) && Array.isArray(catalog.plugins) ? catalog.plugins : [];
+  return plugins.flatMap((plugin) => readEntry(plugin, address));
+}
+
+/** Null when the list can't take plugins down. An empty list lifts what earlier ones said. */
+export function catalogRevokedIds(catalog: unknown): string[] | null {
+  if (!isRecord(catalog) || catalog.community !== true || !Array.isArray(catalog.revoked)) return null;
+  return readTexts(catalog.revoked);
+}
+
+/** Past the service worker and every cache: an old list would bring back what was taken down. */
+export const fetchAnew = (request: Fetch, url: string, options: RequestInit = {}): Promise<Response> =>
+  request(url.replace(/#.*/, '') + BESIDE_WORKER, {
+    cache: 'no-store',
+    signal: AbortSignal.timeout(patience),
+    ...options,
+  });
+
+async function readList(response: Response): Promise<unknown> {
+  if (response.ok) return response.json();
+  throw new Error(translateText('The plugin list could not be loaded ({status}).', { status: response.status }));
+}
+
+/** When the default catalogue can't be had, the plain index takes its place. */
+export async function fetchPluginCatalog(request: Fetch, address = services.pluginCatalogue): Promise<PluginCatalog> {
+  const { pluginIndex, pluginCatalogue } = services;
+  const hasIndex = address === pluginCatalogue && pluginIndex !== '';
+  if (!address && !hasIndex) throw new Error('This app has no plugin list.');
+  const response = address
+    ? await fetchAnew(request, address).catch((error) => {
+        if (!hasIndex) throw error;
+      })
+    : undefined;
+  if (response && (response.ok || !hasIndex)) {
+    const catalog = await readList(response);
+    return { entries: parsePluginCatalog(catalog, address), revoked: catalogRevokedIds(catalog) };
+  }
+  const index = await readList(await fetchAnew(request, pluginIndex));
+  return { entries: parsePluginCatalog(index, pluginIndex), revoked: null };
+}
+
+export const catalogOrigin = ({ community, url, sha256, author, license }: PluginCatalogEntry): CatalogOrigin => ({
+  catalog: true,
+  community,
+  url,
+  sha256,
+  author,
+  license,
+});
+
+export function catalogButtonState(
+  { version }: PluginCatalogEntry,
+  installedVersion?: string,
+): 'install' | 'update' | 'installed' {
+  if (installedVersion === undefined) return 'install';
+  return comparePluginVersions(installedVersion, version) < 0 ? 'update' : 'installed';
+}
+
+export async function sha256Hex(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  return [...digest].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+export type CatalogSyncOptions = {
+  manager: {
+    /** Answers the names of the plugins that it has turned off. */
+    applyRevocations(ids: string[]): string[];
+    updateFromCatalog(entries: PluginCatalogEntry[]): Promise<unknown>;
+  };
+  fetch: Fetch;
+  log(text: string): void;
+  url?: string;
+  allowed?(): boolean;
+  onRevoked?(names: string[]): void;
+  intervalMs?: number;
+  firstDelayMs?: number;
+};
+
+/** Checks the catalogue again and again: first what was taken down, then what is newer. */
+export function createCatalogSync({
+  manager,
+  fetch,
+  log,
+  url = services.pluginCatalogue,
+  allowed = () => true,
+  onRevoked,
+  intervalMs = 6 * 3600_000,
+  firstDelayMs = 20_000,
+}: CatalogSyncOptions) {
+  let isRunning = false;
+  let timers: ReturnType<typeof setTimeout>[] = [];
+
+  async function check(): Promise<void> {
+    const { entries, revoked } = await fetchPluginCatalog(fetch, url);
+    const names = revoked ? manager.applyRevocations(revoked) : [];
+    if (names.length > 0) onRevoked?.(names);
+    await manager.updateFromCatalog(entries);
+  }
+
+  /** Tells whether the check was made. */
+  async function run(): Promise<boolean> {
+    if (isRunning || !url || !allowed()) return false;
+    isRunning = true;
+    try {
+      await check();
+      return true;
+    } catch (error) {
+      log(`The plugin list could not be checked: ${errorText(error)}`);
+      return false;
+    } finally {
+      isRunning = false;
+    }
+  }
+
+  function stop(): void {
+    timers.forEach(clearTimeout); // ends intervals too
+    timers = [];
+  }
+
+  function start(): void {
+    stop();
+    timers = [setTimeout(run, firstDelayMs), setInterval(run, intervalMs)];
+  }
+
+  return { run, start, stop };
+}
+
+export const reportReasons = new Map([
+  ['security', markForTranslation('It is unsafe or takes data it should not')],
+  ['impersonation', markForTranslation('It pretends to be someone else')],
+  ['inappropriate', markForTranslation('It is offensive or inappropriate')],
+  ['broken', markForTranslation('It does not work')],
+  ['other', markForTranslation('Something else')],
+]);
+
+/** `token` is that of the signed-in user. */
+export async function reportPlugin(
+  request: Fetch,
+  id: string,
+  reason: string,
+  note = '',
+  token: string | null = null,
+): Promise<true> {
+  const response = await request(`${services.account}/v1/plugins/${encodeURIComponent(id)}/report`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+    body: JSON.stringify({ reason, note }),
+    signal: AbortSignal.timeout(patience),
+  });
+  if (response.ok) return true;
+  throw new Error(translateText('The report could not be sent ({status}).', { status: response.status }));
+}
