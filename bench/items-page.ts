@@ -4,6 +4,7 @@ import { listBootMarks } from '../src/core/boot-trace';
 import type { LatLng } from '../src/core/geo/lat-lng';
 import { currentMap, type MapView } from '../src/map/map-view';
 import { drawItem, type ItemSource } from '../src/objects/layers/item-features';
+import { removeObjects } from '../src/objects/store/deletion';
 import { addMapObjects, changeItems } from '../src/objects/store/local-changes';
 import type { MapObject, NewMapObject } from '../src/objects/store/map-object';
 import { mapObjects } from '../src/objects/store/object-store';
@@ -72,6 +73,20 @@ const bench = {
     void addMapObjects(
       makeItems(2000, 0, 0).map((item) => ({ ...item, type: 'waypoint', name: `Imported ${item.name}` })),
     ),
+  /** How long it takes until a deletion is stored, and how many characters that writes. */
+  async deleteItem(place: 'first' | 'last'): Promise<{ time: number; written: number }> {
+    const { put } = IDBObjectStore.prototype;
+    let written = 0;
+    IDBObjectStore.prototype.put = function (value, key) {
+      written += typeof value === 'string' ? value.length : 0;
+      return put.call(this, value, key);
+    };
+    const start = performance.now();
+    const item = mapObjects().at(place === 'first' ? 0 : -1);
+    await removeObjects(item ? [item] : []);
+    IDBObjectStore.prototype.put = put;
+    return { time: performance.now() - start, written };
+  },
   /** When start-up ended, once the map shows the items. */
   startTime: (count: number): number | undefined => {
     const isShown = count === 0 || currentMap()?.queryRenderedFeatures({ layers: ['lines3d'] }).length !== 0;

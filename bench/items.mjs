@@ -51,6 +51,25 @@ async function timeEdits(page, type) {
   return [median(times.map(({ app }) => app)), median(times.map(({ renderer }) => renderer))];
 }
 
+async function measureDeletions(page) {
+  const deletions = { first: [], last: [] };
+  for (let round = 0; round < rounds; round++) {
+    for (const place of round % 2 ? ['first', 'last'] : ['last', 'first']) {
+      await page.waitForTimeout(1500); // the second copy of the one before is written
+      deletions[place].push(await page.evaluate((place) => globalThis.quarlBench.deleteItem(place), place));
+    }
+  }
+  const medianOf = (place, key) => median(deletions[place].map((deletion) => deletion[key]));
+  printRatio(
+    'The first item is deleted and stored',
+    [medianOf('first', 'time'), medianOf('last', 'time')],
+    'the last',
+    1.1,
+  );
+  const [first, last] = ['first', 'last'].map((place) => (medianOf(place, 'written') / 1000).toFixed(0));
+  console.log(`That writes ${first} kB, and ${last} kB`);
+}
+
 /**
  * The tasks that keep the main thread working for over 50 ms. Its waiting for a map drawn without a graphics card, or for
  * other programs, doesn't count.
@@ -88,6 +107,7 @@ export async function measureItems(browser, address) {
   for (const type of ['marker', 'line', 'polygon']) {
     printRatio(`Edited ${type} on the map`, await timeEdits(page, type), 'renderer alone', 1.1);
   }
+  await measureDeletions(page);
   printLongTasks('Opening the list', await listLongTasks(page, () => page.locator('#btnObjects').click()));
   const filter = () => page.locator('#objFilter').pressSequentially('trail 12', { delay: 150 });
   printLongTasks('Filtering the list', await listLongTasks(page, filter));
