@@ -20,6 +20,8 @@ test('deletions of two pages and those that could not be stored at first are all
   await areStored('a', 'b');
   // The other page has deleted c at the same moment, and doesn't know of b yet.
   localStorage.setItem(tombstonesKey, JSON.stringify({ a: now, c: now }));
+  itemTombstones.reread();
+  await areStored('a', 'b', 'c');
 
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');

@@ -7,6 +7,8 @@ import type { ObjectId } from './map-object';
 
 export const tombstonesKey = 'quarl_tombstones_v1';
 const lifetime = 120 * 24 * 60 * 60 * 1000;
+/** Milliseconds after which every page has seen what this one has stored. */
+const sameMoment = 2000;
 
 function readStored(): Map<string, number> {
   try {
@@ -26,6 +28,7 @@ const state = moduleState(() => ({
    */
   changed: new Map<string, number | null>(),
   isSavePending: false,
+  savedAt: 0,
 }));
 
 function times(): Map<string, number> {
@@ -45,6 +48,10 @@ function apply(times: Map<string, number>, id: string, time: number | null): voi
 function change(id: string, time: number | null): void {
   apply(times(), id, time);
   state.changed.set(id, time);
+  saveSoon();
+}
+
+function saveSoon(): void {
   if (state.isSavePending) return;
   state.isSavePending = true;
   void save();
@@ -60,6 +67,7 @@ async function save(): Promise<void> {
   state.times = undefined;
   const text = JSON.stringify(Object.fromEntries(times()));
   state.isSavePending = false;
+  state.savedAt = Date.now();
   // What can't be stored holds until the page is closed, and is tried again with the next change.
   if (writeLastingText(tombstonesKey, text)) forgetRevivals();
   else recordError('The list of deleted map items could not be stored', 'save-deletions');
@@ -82,9 +90,12 @@ export const itemTombstones = {
     state.times = undefined;
   },
 
-  /** Another page has stored deletions. */
+  /** Another page has stored deletions. One that did so at the same moment didn't know of those made here. */
   reread(): void {
     state.times = undefined;
+    if (Date.now() - state.savedAt > sameMoment) return;
+    const stored = readStored();
+    if ([...state.changed].some(([id, time]) => time !== null && !stored.has(id))) saveSoon();
   },
 
   /** Keeps the later of this time and one that is already known, and returns it. */
