@@ -3,6 +3,7 @@
  * `vi.mock('@jitl/quickjs-wasmfile-release-sync/wasm?url', () => import('../../testing/plugin-engine'))`.
  */
 import { onTestFinished } from 'vitest';
+import type { FlagStore } from '../plugins/engine/host-services';
 import { PluginRuntime, type PluginRuntimeOptions } from '../plugins/engine/runtime';
 import { pluginOperations } from '../plugins/operations/operations';
 import { type PluginManifest, parsePluginManifest } from '../plugins/package/manifest';
@@ -38,3 +39,13 @@ export async function startPlugin(code: string, options?: Options): Promise<Plug
 
 /** What the plugin has logged, without the times. */
 export const logOf = ({ log }: PluginRuntime): string[] => log.map((line) => line.slice('00:00:00 '.length));
+
+export function createMemoryFlags(): FlagStore {
+  const texts = new Map<string, string>();
+  return {
+    getItem: (key) => texts.get(key) ?? null,
+    setItem: (key, text) => void texts.set(key, text),
+    removeItem: (key) => void texts.delete(key),
+    keys: (prefix) => [...texts.keys()].filter((key) => key.startsWith(prefix)),
+  };
+}

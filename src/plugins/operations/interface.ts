@@ -1,0 +1,141 @@
+/** What plugins show: buttons and panes, entries in the menu of a point, messages and questions. */
+import type { Kind } from '../engine/holdings';
+import type { LatLon, PluginButton, PluginPane } from '../engine/host-services';
+import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
+import { pluginHostAllowed } from '../package/manifest';
+import { argBool, argCallbackId, argRecord, pluginArgNumber, pluginArgString, wireCallbacks } from './arguments';
+import { keepStored, readStored } from './storage';
+
+const buttons: Kind<PluginButton> = { end: (button) => button.remove() };
+const panes: Kind<PluginPane> = { end: (pane) => pane.destroy() };
+
+type MenuEntry = { label: string; icon: string; fn: number };
+const menus: Kind<MenuEntry> = { end: () => {} };
+
+/** What the plugin offers for a point of the map. */
+export const listMenuEntries = (
+  plugin: PluginRuntime,
+): { label: string; icon: string; select(point: LatLon): void }[] =>
+  plugin.held.list(menus).map(([id, { label, icon, fn }]) => ({
+    label,
+    icon,
+    select(point) {
+      if (plugin.held.get(menus, id)) plugin.dispatch(fn, [point], 'menu onSelect');
+    },
+  }));
+
+const rowKinds = new Set('heading hint separator label text number select check button list progress image'.split(' '));
+const buttonProperties = new Set(['enabled', 'label', 'tooltip', 'checked'] as const);
+type ButtonProperty = typeof buttonProperties extends Set<infer Name> ? Name : never;
+
+const paneOf = (plugin: PluginRuntime, args: PluginArguments): PluginPane | undefined =>
+  plugin.held.get(panes, pluginArgNumber(args, 'pane', 0));
+
+/** The question's title and its text. */
+const readQuestion = ({ manifest }: PluginRuntime, args: PluginArguments): [title: string, text: string] => [
+  pluginArgString(args, 'title') || manifest.name,
+  pluginArgString(args, 'text'),
+];
+
+/** Undefined when the address isn't whole, or of another kind. */
+function readAddress(args: PluginArguments, protocols: readonly string[]): URL | undefined {
+  const address = URL.parse(pluginArgString(args, 'url'));
+  return address && protocols.includes(address.protocol) ? address : undefined;
+}
+
+export const interfaceOperations: Record<string, Operation> = {
+  'ui.button'(plugin, args) {
+    const { manifest, host } = plugin;
+    if (!host.addButton) throw new Error('this app has no place for plugin buttons');
+    const label = pluginArgString(args, 'label') || manifest.name;
+    const fn = argCallbackId(args);
+    const button = host.addButton({
+      plugin: manifest,
+      label,
+      icon: pluginArgString(args, 'icon'),
+      tooltip: pluginArgString(args, 'tooltip') || label,
+      onClick: () => plugin.dispatch(fn, [], 'button onClick'),
+    });
+    return plugin.held.add(buttons, button);
+  },
+  'button.set'(plugin, args) {
+    const id = pluginArgNumber(args, 'id', 0);
+    const property = pluginArgString(args, 'prop');
+    if (property === 'remove') plugin.held.take(buttons, id)?.remove();
+    else if (buttonProperties.has(property as ButtonProperty)) {
+      plugin.held.get(buttons, id)?.set(property as ButtonProperty, args.value);
+    }
+  },
+
+  'ui.pane'(plugin, args) {
+    const { manifest, host } = plugin;
+    if (!host.createPane) throw new Error('this app has no place for plugin panes');
+    const title = pluginArgString(args, 'title') || manifest.name;
+    const pane = host.createPane({ plugin: manifest, title, icon: pluginArgString(args, 'icon', 'extension') });
+    if (!pane) throw new Error('no pane is free');
+    return plugin.held.add(panes, pane);
+  },
+  'pane.add'(plugin, args) {
+    const pane = paneOf(plugin, args);
+    if (!pane) throw new Error('that pane has gone');
+    const kind = pluginArgString(args, 'kind');
+    if (!rowKinds.has(kind)) throw new Error(`unknown pane row ${kind}`);
+    pane.add(kind, pluginArgString(args, 'id'), wireCallbacks(plugin, argRecord(args, 'options'), kind));
+  },
+  'pane.set': (plugin, args) => paneOf(plugin, args)?.set(pluginArgString(args, 'id'), args.value ?? null),
+  'pane.get': (plugin, args) => paneOf(plugin, args)?.get(pluginArgString(args, 'id')),
+  'pane.flag'(plugin, args) {
+    const flag = args.flag === 'enabled' ? 'enabled' : 'visible';
+    paneOf(plugin, args)?.flag(pluginArgString(args, 'id'), flag, argBool(args, 'on', true));
+  },
+  'pane.title': (plugin, args) => paneOf(plugin, args)?.setTitle(pluginArgString(args, 'title')),
+  'pane.clear': (plugin, args) => paneOf(plugin, args)?.clear(),
+  'pane.show': (plugin, args) => paneOf(plugin, args)?.show(),
+
+  'ui.menu'(plugin, args) {
+    const label = pluginArgString(args, 'label') || plugin.manifest.name;
+    const id = plugin.held.add(menus, { label, icon: pluginArgString(args, 'icon'), fn: argCallbackId(args) });
+    plugin.onMenus();
+    return id;
+  },
+  'ui.menu.off'(plugin, args) {
+    const entry = plugin.held.take(menus, pluginArgNumber(args, 'id', 0));
+    if (!entry) return;
+    plugin.release(entry.fn);
+    plugin.onMenus();
+  },
+
+  'ui.openUrl'({ host }, args) {
+    const address = readAddress(args, ['http:', 'https:']);
+    if (!address) throw new Error('ui.openUrl opens http and https addresses only');
+    return host.openUrl?.(address.href) ?? false;
+  },
+  'ui.playVideo'(plugin, args) {
+    const address = readAddress(args, ['http:', 'https:', 'rtsp:']);
+    if (!address) throw new Error('ui.playVideo plays http, https and rtsp streams only');
+    plugin.require('network', 'ui.playVideo');
+    if (!pluginHostAllowed(plugin.manifest, address.hostname)) {
+      throw new Error(`ui.playVideo: ${address.hostname} is not in the plugin's "hosts" list`);
+    }
+    if (!plugin.host.playVideo) throw new Error('this app has no video player');
+    return plugin.host.playVideo(address.href, pluginArgString(args, 'title'));
+  },
+  'ui.notify': ({ manifest, host }, args) => host.notify?.(`${manifest.name}: ${pluginArgString(args, 'text')}`),
+  'ui.alert': (plugin, args) => plugin.host.alert?.(...readQuestion(plugin, args)),
+
+  // A dialog that fails counts as one that the user has left.
+  'ui.confirm': (plugin, args) =>
+    plugin.answer(args, async (ended) => {
+      const answer = await plugin.host.confirm?.(...readQuestion(plugin, args), ended).catch(() => false);
+      return answer === true;
+    }),
+  'ui.prompt': (plugin, args) =>
+    plugin.answer(args, async (ended) => {
+      const question = readQuestion(plugin, args);
+      const value = pluginArgString(args, 'value') || (readStored(plugin, 'prompt', question.join('\n')) ?? '');
+      const answer = await plugin.host.prompt?.(...question, value, ended).catch(() => null);
+      if (typeof answer !== 'string') return null;
+      if (answer.trim()) keepStored(plugin, 'prompt', question.join('\n'), answer);
+      return answer;
+    }),
+};
