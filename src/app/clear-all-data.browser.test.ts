@@ -16,11 +16,12 @@ vi.mock('../ui/dialogs', () => ({ qConfirm: vi.fn(async () => true), qAlert: vi.
 
 const { setItem } = Storage.prototype;
 const kept = ['quarlith_overpass_cache_v1', 'quarlith_overpass_store_v2:osm', accountRecordKey];
+const keptTexts = ['quarl_api_base', 'quarlith.plugins.revoked.a', 'quarlith_local_id'];
 
 beforeEach(async () => {
   vi.mocked(dialogs.qConfirm).mockResolvedValue(true);
   for (const key of [...kept, 'quarlith_v3', 'quarlith_settings']) await kvStore.setItem(key, key);
-  for (const key of ['quarl_api_base', 'quarlith_local_id', 'quarlith_theme']) localStorage.setItem(key, key);
+  for (const key of [...keptTexts, 'quarlith_theme', 'quarlith.plugins.consent.a']) localStorage.setItem(key, key);
   await caches.open('tiles');
 });
 afterEach(() => {
@@ -35,7 +36,7 @@ test('a cancel changes nothing', async () => {
   expect(await kvStore.length()).toBe(5);
 });
 
-test('everything goes but the sign-in with its server, the points of interest and the device’s id', async () => {
+test('everything goes but the sign-in with its server, the points of interest, the device’s id and plugins that were taken down', async () => {
   await partingStore.setItem('quarlith_v3', 'left');
   await eventually(async () => expect(await readRecords('quarlith-data')).toHaveLength(2));
   const reload = vi.fn();
@@ -43,7 +44,7 @@ test('everything goes but the sign-in with its server, the points of interest an
   expect(await readRecords('quarlith-data')).toEqual([]);
   expect(await partingStore.keys()).toEqual([]);
   expect(await kvStore.keys()).toEqual([...kept].sort());
-  expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);
+  expect(Object.keys(localStorage).sort()).toEqual(keptTexts);
   expect(await caches.keys()).toEqual([]);
   expect(reload).toHaveBeenCalledOnce();
   expect(dialogs.qAlert).not.toHaveBeenCalled();
@@ -62,7 +63,7 @@ test('nothing that is saved during or after the clearing comes back, but a renew
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(await kvStore.keys()).toEqual([...kept].sort());
   expect(await kvStore.getItem(accountRecordKey)).toBe('renewed');
-  expect(Object.keys(localStorage).sort()).toEqual(['quarl_api_base', 'quarlith_local_id']);
+  expect(Object.keys(localStorage).sort()).toEqual(keptTexts);
 });
 
 test('map items that are being saved while all is cleared do not come back', async () => {

@@ -5,7 +5,7 @@ import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { removeCopies } from '../core/storage/second-copy/copy-files';
 import { qAlert, qConfirm } from '../ui/dialogs';
-import { closeWriters, isKeptRecord, keptTexts, reloadPage, tellOtherPages } from './cleared-data';
+import { closeWriters, isKeptRecord, isKeptText, reloadPage, tellOtherPages } from './cleared-data';
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();
@@ -39,7 +39,7 @@ async function clearExports(): Promise<void> {
 }
 
 function clearTexts(): void {
-  for (const key of Object.keys(localStorage)) if (!keptTexts.has(key)) localStorage.removeItem(key);
+  for (const key of Object.keys(localStorage)) if (!isKeptText(key)) localStorage.removeItem(key);
 }
 
 /** Runs every step, whatever fails, and names the parts of which something is left. */

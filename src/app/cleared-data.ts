@@ -5,7 +5,7 @@ export const isKeptRecord = (key: string): boolean =>
   key.startsWith('quarlith_overpass_store_v2:') || key === 'quarlith_overpass_cache_v1' || key === accountRecordKey;
 
 /** The session's token belongs to the server that `quarl_api_base` names. */
-export const keptTexts = new Set([
+const keptTexts = new Set([
   'quarlith_perm_state_v2',
   'quarlith_perms_v1',
   'quarlith_onboarded',
@@ -13,12 +13,15 @@ export const keptTexts = new Set([
   'quarl_api_base',
 ]);
 
+/** A plugin that was taken down stays so. */
+export const isKeptText = (key: string): boolean => keptTexts.has(key) || key.startsWith('quarlith.plugins.revoked.');
+
 /** None of them may bring data back before the page is gone. */
 export function closeWriters(): void {
   closeStoreExcept(isKeptRecord);
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (key, text) {
-    if (this !== localStorage || keptTexts.has(key)) setItem.call(this, key, text);
+    if (this !== localStorage || isKeptText(key)) setItem.call(this, key, text);
   };
 }
 

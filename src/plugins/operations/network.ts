@@ -1,32 +1,14 @@
 /** Requests and sockets of plugins. */
-import { joinBytes } from '../../archives/join-bytes';
 import { encodeBase64, encodeBase64Now } from '../../core/base64';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 import type { Kind } from '../engine/holdings';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
+import { readBody } from '../read-body';
 import { checkNetworkAddress, refuseHost } from './addresses';
 import { argBool, argCallbackId, argList, argRecord, pluginArgNumber, pluginArgString } from './arguments';
 
 /** In milliseconds. */
 const leastPatience = 1000;
-
-/** In bytes: more than a plugin's memory can take would only fill the page's. */
-const longestAnswer = 64 * 1024 * 1024;
-
-async function readBody({ body }: Response): Promise<Uint8Array<ArrayBuffer>> {
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  const reader = body?.getReader();
-  let length = 0;
-  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
-    length += part.value.length;
-    if (length > longestAnswer) {
-      void reader?.cancel().catch(() => {}); // the answer is given up anyway
-      throw new Error('the answer is larger than 64 MB');
-    }
-    chunks.push(part.value);
-  }
-  return joinBytes(chunks);
-}
 
 function readRequest(args: PluginArguments): RequestInit {
   const headers = Object.entries(argRecord(args, 'headers')).map(([name, value]) => [name, String(value)]);

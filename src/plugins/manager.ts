@@ -1,0 +1,433 @@
+/**
+ * Knows every plugin: those that are installed, and the folders that somebody who writes one has opened. Decides which may
+ * run, and tells the running ones what happens in the app.
+ */
+import { attempt } from '../core/error-log';
+import { errorText } from '../core/error-text';
+import { markForTranslation, translateText } from '../core/i18n/translation';
+import { services } from '../core/services';
+import { PluginBus } from './engine/broker';
+import type { FlagStore, LatLon, PluginEvents, PluginHostServices } from './engine/host-services';
+import { PluginRuntime, type PluginRuntimeOptions } from './engine/runtime';
+import { PluginFlags } from './flags';
+import { ItemWatch } from './item-watch';
+import { listMenuEntries } from './operations/interface';
+import { pluginOperations } from './operations/operations';
+import { type CatalogOrigin, catalogOrigin, fetchAnew, type PluginCatalogEntry, sha256Hex } from './package/catalogue';
+import { comparePluginVersions, manifestName, type PluginManifest, parsePluginManifest } from './package/manifest';
+import { folderStamp, type PluginFiles, readPluginFolder, readPluginPackage } from './package/reader';
+import type { PackageStore } from './package/store';
+import { readBody } from './read-body';
+
+export type PluginEntry = {
+  /** Null when `plugin.json` is missing or wrong; `errors` says why. */
+  manifest: PluginManifest | null;
+  errors: string[];
+  warnings: string[];
+  files: PluginFiles;
+  /** The folder that its author has opened. */
+  folder?: FileSystemDirectoryHandle;
+  /** The key of its package. */
+  id?: string;
+  installedAt?: number;
+  origin?: CatalogOrigin | null;
+  runtime?: PluginRuntime;
+  starting?: Promise<boolean>;
+  /** The page stopped answering while it was starting. */
+  isFrozen?: boolean;
+};
+
+export type PluginState = 'invalid' | 'revoked' | 'running' | 'starting' | 'error' | 'approval' | 'off';
+
+/** Finds the plugins that have frozen the page. */
+export type StartMarks = {
+  markStart(id: string): Promise<void>;
+  unmarkStart(id: string): void;
+  listFrozen(): Promise<Set<string>>;
+};
+
+export type PluginManagerOptions = Pick<PluginRuntimeOptions, 'app' | 'platform' | 'appVersion'> & {
+  host: PluginHostServices;
+  store: FlagStore;
+  packages: PackageStore;
+  marks: StartMarks;
+};
+
+type InstallOptions = {
+  /** Whether the user may be asked to allow the plugin. */
+  ask?: boolean;
+  origin?: CatalogOrigin | null;
+  /** Leaves a plugin off that the user has turned off. */
+  keepEnabled?: boolean;
+};
+
+const wrongDownload = markForTranslation('The download does not match the published plugin. Try again later.');
+/** In milliseconds: of a package on a slow connection. */
+const downloadPatience = 600_000;
+const folderWatchPause = 1000;
+
+export class PluginManager {
+  readonly bus = new PluginBus();
+  readonly flags: PluginFlags;
+  entries: PluginEntry[] = [];
+  /** Told whenever a plugin or its state has changed. */
+  onChange = (): void => {};
+  onLog = (_id: string, _line: string): void => {};
+  /** Whether the user allows what the plugin asks for. */
+  ask = async (_manifest: PluginManifest): Promise<boolean> => false;
+
+  #options: PluginManagerOptions;
+  #host: PluginHostServices;
+  #items = new ItemWatch((change) => this.deliver('items', change));
+  #folderTimers = new Map<PluginEntry, ReturnType<typeof setInterval>>();
+  #positionWatchers = 0;
+
+  constructor(options: PluginManagerOptions) {
+    this.#options = options;
+    this.#host = { storage: options.store, ...options.host };
+    this.flags = new PluginFlags(options.store);
+  }
+
+  find(id: string): PluginEntry | undefined {
+    return this.entries.find(({ manifest }) => manifest?.id === id);
+  }
+
+  state(entry: PluginEntry): PluginState {
+    const { manifest, runtime } = entry;
+    if (!manifest) return 'invalid';
+    if (this.#isBlocked(entry)) return 'revoked';
+    if (runtime?.running) return 'running';
+    if (entry.starting) return 'starting';
+    if (entry.isFrozen || runtime?.error) return 'error';
+    return this.flags.enabled(manifest.id) && !this.flags.consented(manifest) ? 'approval' : 'off';
+  }
+
+  stateText(entry: PluginEntry): string {
+    const stopReason = entry.isFrozen
+      ? translateText('the app did not answer while this plugin was running')
+      : (entry.runtime?.error.replace(/^Stopped: /, '') ?? '');
+    const texts: Record<PluginState, string> = {
+      invalid: `Cannot load: ${entry.errors.join('; ')}`,
+      revoked: translateText('Turned off: taken down from the community list'),
+      running: 'Running',
+      starting: 'Starting',
+      error: `Stopped: ${stopReason}`,
+      approval: translateText('Waiting for you to allow it'),
+      off: 'Off',
+    };
+    return texts[this.state(entry)];
+  }
+
+  #isBlocked({ manifest, folder }: PluginEntry): boolean {
+    return manifest !== null && !folder && this.flags.revoked(manifest.id);
+  }
+
+  /** At start-up. Nobody is asked anything. */
+  async loadAll(): Promise<void> {
+    const { packages, marks } = this.#options;
+    let frozen = new Set<string>();
+    await attempt('frozen-plugins', async () => {
+      frozen = await marks.listFrozen();
+    });
+    for (const id of (await packages.keys()).sort()) {
+      const record = await packages.getItem(id);
+      if (!record?.files || this.find(id)) continue;
+      const { installedAt = 0, origin = null } = record;
+      const isFrozen = frozen.has(id);
+      if (isFrozen) await attempt('stop-frozen-plugin', () => this.flags.enable(id, false));
+      this.entries.push({ ...readEntry(record.files), id, installedAt, origin, isFrozen });
+    }
+    this.onChange();
+    const enabled = this.entries.filter(
+      ({ manifest, isFrozen }) => manifest && !isFrozen && this.flags.enabled(manifest.id),
+    );
+    await Promise.all(enabled.map((entry) => attempt('start-plugin', () => this.start(entry))));
+  }
+
+  /** Tells whether the plugin runs. `isInteractive` when the user waits for it, and can be asked. */
+  async start(entry: PluginEntry, isInteractive = false): Promise<boolean> {
+    // One that was turned off meanwhile fails, and this one still counts.
+    while (entry.starting) await entry.starting.catch(() => {});
+    if (entry.runtime?.running) return true;
+    entry.starting = this.#start(entry, isInteractive).finally(() => {
+      entry.starting = undefined;
+      this.#followListeners();
+      this.onChange();
+    });
+    return entry.starting;
+  }
+
+  async #start(entry: PluginEntry, isInteractive: boolean): Promise<boolean> {
+    const { manifest } = entry;
+    if (!manifest || this.#isBlocked(entry)) return false;
+    if (!this.flags.consented(manifest)) {
+      if (!isInteractive || !(await this.ask(manifest))) return false;
+      this.flags.grant(manifest);
+    }
+    await this.#options.marks.markStart(manifest.id);
+    // The user can have turned it off or removed it meanwhile.
+    if (entry.manifest !== manifest || !this.entries.includes(entry) || !this.#mayRun(entry)) {
+      this.stop(entry);
+      return false;
+    }
+    entry.isFrozen = false;
+    entry.runtime?.stop();
+    entry.runtime = this.#createRuntime(manifest, entry);
+    this.onChange();
+    return entry.runtime.start();
+  }
+
+  #mayRun(entry: PluginEntry): boolean {
+    const id = entry.manifest?.id ?? '';
+    return !this.#isBlocked(entry) && (entry.folder !== undefined || this.flags.enabled(id));
+  }
+
+  #createRuntime(manifest: PluginManifest, { files, folder }: PluginEntry): PluginRuntime {
+    const { app, platform, appVersion } = this.#options;
+    const runtime = new PluginRuntime({
+      manifest,
+      files,
+      operations: pluginOperations,
+      host: this.#host,
+      bus: this.bus,
+      app,
+      platform,
+      appVersion,
+      dir: folder?.name,
+    });
+    runtime.onLog = (line) => this.onLog(manifest.id, line);
+    runtime.onMenus = () => this.onChange();
+    runtime.onState = () => {
+      if (!runtime.running) this.#options.marks.unmarkStart(manifest.id);
+      this.onChange();
+    };
+    runtime.onListeners = () => this.#followListeners();
+    return runtime;
+  }
+
+  stop({ manifest, runtime }: PluginEntry): void {
+    runtime?.stop();
+    if (manifest) this.#options.marks.unmarkStart(manifest.id);
+  }
+
+  stopAll(): void {
+    for (const entry of this.entries) this.stop(entry);
+    for (const timer of this.#folderTimers.values()) clearInterval(timer);
+    this.#folderTimers.clear();
+  }
+
+  async setEnabled(id: string, isOn: boolean): Promise<boolean> {
+    const entry = this.find(id);
+    if (!entry) return false;
+    this.flags.enable(id, isOn);
+    if (isOn) return this.start(entry, true);
+    this.stop(entry);
+    this.onChange();
+    return true;
+  }
+
+  /** Takes a package, or the files of one. */
+  async install(content: Blob | Uint8Array<ArrayBuffer>, options: InstallOptions = {}): Promise<PluginEntry> {
+    return this.#install(await readPluginPackage(content), options);
+  }
+
+  async #install(
+    files: PluginFiles,
+    { ask = true, origin = null, keepEnabled = false }: InstallOptions,
+  ): Promise<PluginEntry> {
+    const read = readEntry(files);
+    const id = read.manifest?.id;
+    if (!id) throw new Error(read.errors.join('\n'));
+    const installedAt = Date.now();
+    // First: when the disk is full, the old version goes on.
+    await this.#options.packages.setItem(id, { files, installedAt, origin });
+    if (!keepEnabled || this.flags.switchOf(id) === null) this.flags.enable(id, true);
+    const entry: PluginEntry = { ...read, id, installedAt, origin };
+    this.#replace(this.find(id), entry);
+    if (this.flags.enabled(id)) await this.start(entry, ask);
+    return entry;
+  }
+
+  #replace(old: PluginEntry | undefined, entry?: PluginEntry): void {
+    if (old) {
+      this.stop(old);
+      clearInterval(this.#folderTimers.get(old));
+      this.#folderTimers.delete(old);
+    }
+    this.entries = [...this.entries.filter((other) => other !== old), ...(entry ? [entry] : [])];
+    this.#followListeners();
+    this.onChange();
+  }
+
+  /** `published` is what the catalogue says of the package: another one is refused. */
+  async installFromUrl(
+    url: string,
+    { published, ...options }: InstallOptions & { published?: PluginCatalogEntry } = {},
+  ): Promise<PluginEntry> {
+    const signal = AbortSignal.timeout(downloadPatience);
+    const response = await fetchAnew(this.#host.fetch ?? fetch, url, { credentials: 'omit', signal });
+    if (!response.ok) {
+      throw new Error(translateText('The download failed ({status}).', { status: response.status }));
+    }
+    const bytes = await readBody(response);
+    if (published?.sha256 && (await sha256Hex(bytes)) !== published.sha256) throw new Error(wrongDownload);
+    const files = await readPluginPackage(bytes);
+    // Under another id, it would replace another plugin, and have all that the user has allowed that one.
+    const { manifest } = readEntry(files);
+    if (published && manifest && manifest.id !== published.id) throw new Error(wrongDownload);
+    return this.#install(files, { origin: published && catalogOrigin(published), ...options });
+  }
+
+  /** Answers the names of the plugins that it has turned off. A list without a plugin lifts what earlier ones said. */
+  applyRevocations(ids: readonly string[]): string[] {
+    const stopped: string[] = [];
+    for (const entry of this.entries) {
+      const { manifest, folder } = entry;
+      if (!manifest || folder || ids.includes(manifest.id) === this.flags.revoked(manifest.id)) continue;
+      const isRevoked = ids.includes(manifest.id);
+      this.flags.revoke(manifest.id, isRevoked);
+      if (isRevoked) {
+        this.stop(entry);
+        stopped.push(manifest.name);
+      } else if (this.flags.enabled(manifest.id)) void this.start(entry);
+    }
+    this.onChange();
+    return stopped;
+  }
+
+  /** The plugins that came from the catalogue follow it, and so do the maker's own. */
+  #followsCatalog({ origin, folder }: PluginEntry, { id, community }: PluginCatalogEntry): boolean {
+    const { ownPluginPrefix } = services;
+    const isOwn = ownPluginPrefix !== '' && id.startsWith(ownPluginPrefix);
+    return !folder && (Boolean(origin?.catalog) || (!community && isOwn));
+  }
+
+  /** Answers what was updated, each with its version. */
+  async updateFromCatalog(catalog: readonly PluginCatalogEntry[]): Promise<string[]> {
+    const updated: string[] = [];
+    for (const published of catalog) {
+      const { id, name, version, url } = published;
+      const entry = this.find(id);
+      const installed = entry?.manifest?.version ?? '';
+      if (!entry || !version || comparePluginVersions(installed, version) >= 0) continue;
+      if (!this.#followsCatalog(entry, published) || this.flags.revoked(id)) continue;
+      if (this.flags.hasTried(id, `${version} ${installed}`)) continue;
+      try {
+        const { manifest } = await this.installFromUrl(url, { published, ask: false, keepEnabled: true });
+        // The package can hold an older version than the catalogue says.
+        this.flags.noteTried(id, `${version} ${manifest?.version}`);
+        updated.push(`${name} ${version}`);
+      } catch (error) {
+        this.#host.log?.(`${name} could not be updated: ${errorText(error)}`);
+      }
+    }
+    return updated;
+  }
+
+  /** Reads the plugin's files again, and starts it anew. */
+  async reload(id: string): Promise<boolean> {
+    const entry = this.find(id);
+    if (!entry) return false;
+    this.stop(entry);
+    await entry.starting?.catch(() => {});
+    const files = entry.folder
+      ? await readPluginFolder(entry.folder)
+      : (await this.#options.packages.getItem(id))?.files;
+    if (files) Object.assign(entry, readEntry(files));
+    this.onChange();
+    if (!entry.manifest || !this.flags.enabled(id)) return false;
+    const isRunning = await this.start(entry, true);
+    entry.runtime?.addLog('info', 'Reloaded');
+    return isRunning;
+  }
+
+  /** Takes the key of a package, too, whose manifest is wrong. What the plugin has stored stays. */
+  async remove(id: string): Promise<boolean> {
+    const entry = this.find(id) ?? this.entries.find((other) => !other.manifest && other.id === id);
+    if (!entry) return false;
+    if (!entry.folder) await this.#options.packages.removeItem(id);
+    this.#replace(entry);
+    this.flags.forget(id);
+    return true;
+  }
+
+  /** Until the page is loaded again, the folder takes the place of an installed plugin with the same id. */
+  async openFolder(folder: FileSystemDirectoryHandle): Promise<PluginEntry> {
+    const stamp = await folderStamp(folder);
+    const entry: PluginEntry = { ...readEntry(await readPluginFolder(folder)), folder };
+    this.#replace(entry.manifest ? this.find(entry.manifest.id) : undefined, entry);
+    if (entry.manifest) await this.start(entry, true);
+    this.#watchFolder(entry, folder, stamp);
+    return entry;
+  }
+
+  #watchFolder(entry: PluginEntry, folder: FileSystemDirectoryHandle, first: string): void {
+    let stamp = first;
+    let isChecking = false;
+    const check = async (): Promise<void> => {
+      const next = await folderStamp(folder);
+      if (next === stamp) return;
+      stamp = next;
+      if (entry.manifest) await this.reload(entry.manifest.id);
+      else Object.assign(entry, readEntry(await readPluginFolder(folder)));
+      this.onChange();
+    };
+    const watch = async (): Promise<void> => {
+      if (isChecking) return;
+      isChecking = true;
+      await check().catch((error) =>
+        entry.runtime?.addLog('error', `The folder could not be read: ${errorText(error)}`),
+      );
+      isChecking = false;
+    };
+    this.#folderTimers.set(entry, setInterval(watch, folderWatchPause));
+  }
+
+  #running(): PluginRuntime[] {
+    return this.entries.flatMap(({ runtime }) => (runtime?.running ? [runtime] : []));
+  }
+
+  #countListeners(event: keyof PluginEvents): number {
+    return this.#running().reduce((count, runtime) => count + runtime.countListeners(event), 0);
+  }
+
+  /** Whether any plugin listens to it. */
+  wants(event: keyof PluginEvents): boolean {
+    return this.#countListeners(event) > 0;
+  }
+
+  #followListeners(): void {
+    if (this.wants('items')) this.#items.start(this.#host.itemsList?.() ?? []);
+    else this.#items.stop();
+    const count = this.#countListeners('position');
+    const position = count > this.#positionWatchers ? this.#host.position?.() : null;
+    if (position) setTimeout(() => this.deliver('position', position)); // a new listener needn't wait for the next one
+    this.#positionWatchers = count;
+    this.#host.listenersChanged?.();
+  }
+
+  deliver<Event extends keyof PluginEvents>(event: Event, payload: PluginEvents[Event]): void {
+    for (const runtime of this.#running()) runtime.deliver(event, payload);
+  }
+
+  /** To be told of all changes of map items. */
+  itemsChanged: ItemWatch['note'] = (change) => this.#items.note(change);
+
+  /** What the running plugins offer for a point of the map. */
+  menuEntries(): { plugin: PluginManifest; label: string; icon: string; select(point: LatLon): void }[] {
+    return this.#running().flatMap((runtime) =>
+      listMenuEntries(runtime).map((entry) => ({ plugin: runtime.manifest, ...entry })),
+    );
+  }
+
+  /** Says something to all plugins in the name of the app. */
+  publish(topic: string, data: unknown = null): void {
+    void attempt('plugin-topic', () => this.bus.emitTopic(undefined, topic, data));
+  }
+}
+
+function readEntry(files: PluginFiles): Pick<PluginEntry, 'manifest' | 'errors' | 'warnings' | 'files'> {
+  const source = Object.hasOwn(files, manifestName) ? files[manifestName] : undefined;
+  const parsed = source === undefined ? { manifest: null, errors: ['No plugin.json'], warnings: [] } : undefined;
+  return { files, ...(parsed ?? parsePluginManifest(source)) };
+}
