@@ -52,6 +52,9 @@ const defaults = {
   stun: ['stun:stun.l.google.com:19302', 'stun:stun.cloudflare.com:3478'],
   turn: [] as RTCIceServer[],
 
+  /** The relay in front of this deployment's own TAK server, such as `wss://tak.example.org`. */
+  takRelay: '',
+
   // Pages that plan the way to a point
   googleDirections: 'https://www.google.com/maps/dir/',
   appleDirections: 'https://maps.apple.com/',

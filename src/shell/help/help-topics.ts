@@ -248,7 +248,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'connectSyncTAK',
     q: markForTranslation('How do I connect to a TAK server?'),
     a: markForTranslation(
-      'Open Menu → Team Sync and go to TAK server. Choose the QUARLITH server or a custom one; they are independent of each other. Nothing is sent before you press Connect. From then on, people with ATAK, WinTAK or iTAK see you as a contact.',
+      'Open Menu → Team Sync, go to TAK server and enter the address of the relay in front of your server. Nothing is sent before you press Connect. From then on, people with ATAK, WinTAK or iTAK see you as a contact.',
     ),
     keywords: 'tak server atak wintak cot connect own self host team position contact military',
   },
@@ -258,7 +258,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'connectSyncTAK',
     q: markForTranslation('Can I run my own TAK server?'),
     a: markForTranslation(
-      'Yes, on a small computer in your own network too. Choose Custom TAK Server under Menu → Team Sync and enter its address. This app connects on port 8090. TAK clients connect on port 8089, with a connection package that they get from port 8446.',
+      'Yes, on a small computer in your own network too. Enter its address under Menu → Team Sync → TAK server. This app connects to the relay in front of it, on port 8090. TAK clients connect on port 8089, with a connection package that they get from port 8446.',
     ),
     keywords: 'own tak server self host raspberry pi windows mac linux private offline 8090 8089 atak wintak itak',
   },

@@ -13,6 +13,10 @@ export {
   selectSyncTransport,
   toggleSyncAdvanced,
 } from './join-form';
+export { connectSyncATAK, connectSyncATAKSerial, disconnectSyncATAK } from './links/atak';
+export { connectMeshRadio, disconnectMeshRadio } from './links/mesh-radio';
+export { toggleLocalTakMesh } from './links/nearby-tak';
+export { connectSyncTAK, disconnectSyncTAK, onSyncTakChoiceChange } from './links/tak-server';
 export { clearStaleContacts } from './peer-list';
 export {
   cancelSyncScan,
@@ -22,7 +26,7 @@ export {
   shareSyncCode,
   showSyncQR,
 } from './session-code';
-export { closeTeamSyncPanel, openTeamSyncPanel } from './team-sync-panel';
+export { closeTeamSyncPanel, openMeshtasticRadio, openTeamSyncPanel } from './team-sync-panel';
 
 export function start(): void {
   followTeam();

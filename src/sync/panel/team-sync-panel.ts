@@ -6,6 +6,7 @@ import { ownPosition } from '../links/send-to-team';
 import { getSyncStatus, type SyncTransport, type TeamSyncStatus } from '../session/team-session';
 import { teamEvents } from '../team-events';
 import { fillJoinForm } from './join-form';
+import { renderLinkSections, showRadioSection } from './link-sections';
 import { renderPeerList } from './peer-list';
 import './team-sync-panel.css';
 
@@ -15,6 +16,11 @@ export function openTeamSyncPanel(): void {
   openPanel(panelId);
   fillJoinForm();
   renderPanel();
+}
+
+export function openMeshtasticRadio(): void {
+  openTeamSyncPanel();
+  showRadioSection();
 }
 
 export const closeTeamSyncPanel = (): void => closePanel(panelId);
@@ -35,6 +41,7 @@ function renderPanel(): void {
   element('syncActiveCode').textContent = status.code;
   element('syncTransportName').textContent = transportNames()[status.transport];
   if (status.connected) renderPeerList();
+  renderLinkSections();
 }
 
 function renderStatus({ connected, code, transport, peers, linkStatus }: TeamSyncStatus): void {
@@ -58,4 +65,5 @@ const renderSoon = oncePerFrame(() => {
 export function followTeam(): void {
   teamEvents.status.add(renderSoon);
   teamEvents.peers.add(renderSoon);
+  teamEvents.radio.add(renderSoon);
 }

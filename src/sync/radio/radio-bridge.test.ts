@@ -2,6 +2,7 @@ import { create, fromBinary, toBinary } from '@bufbuild/protobuf';
 import { ATAK, Mesh, Portnums } from '@meshtastic/protobufs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createSerialPort } from '../../testing/serial-port';
+import { getRadioState } from '../link-hooks';
 import { sendTeamChat } from '../links/link-list';
 import type { ChatMessage } from '../messages/chat-message';
 import { teamSyncIdentity } from '../session/identity';
@@ -12,7 +13,7 @@ import { ingestTakChat } from '../tak/ingest';
 import { ownTakUid } from '../tak/own-tak';
 import { teamEvents } from '../team-events';
 import { frameMeshPacket } from './framing';
-import { disconnectRadio, getRadioState, openRadio, sendRadioPosition } from './radio-bridge';
+import { disconnectRadio, openRadio, sendRadioPosition } from './radio-bridge';
 import { createWebSerialRadioLink } from './radio-link';
 
 type FromRadio = NonNullable<Parameters<typeof create<typeof Mesh.FromRadioSchema>>[1]>['payloadVariant'];

@@ -8,6 +8,7 @@ import { moduleState } from '../../core/module-state';
 import { allChatRooms, type CotRecord } from '../../exchange/cot/cot-record';
 import { decodeCotInput } from '../../exchange/cot/decode';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { getRadioState } from '../link-hooks';
 import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../links/send-to-team';
 import { listTakContacts } from '../tak/contacts';
@@ -36,19 +37,7 @@ const state = moduleState(() => ({
   seenChats: new Set<string>(),
 }));
 
-export type RadioState = {
-  state: MeshRadioState;
-  where: string;
-  error: string;
-  /** The radio's own. */
-  name: string;
-  /** Other radios that it knows. */
-  nodes: number;
-  /** People on the map that it has heard. */
-  contacts: number;
-};
-
-export function getRadioState(): RadioState {
+getRadioState.connect(() => {
   const { session } = state;
   return {
     state: session.state,
@@ -58,7 +47,7 @@ export function getRadioState(): RadioState {
     nodes: Math.max(0, session.nodeCount - 1),
     contacts: listTakContacts().filter(({ heardBy }) => heardBy === 'radio').length,
   };
-}
+});
 
 /** True when the radio was opened. Otherwise its state tells why not. */
 export const openRadio = (link: RadioLink): Promise<boolean> => state.session.open(link);

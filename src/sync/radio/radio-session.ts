@@ -4,13 +4,14 @@ import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import type { BytePort } from '../../core/ports/byte-port';
 import { wait } from '../../core/timing';
+import type { RadioState } from '../link-hooks';
 import { frameMeshPacket, MeshStreamFramer } from './framing';
 import type { MeshUser, RadioEvent } from './radio-event';
 import type { RadioLink } from './radio-link';
 import { decodeFromRadio, meshNodeId } from './read-packets';
 import { encodeHeartbeat, encodeMeshPacket, encodeWantConfig } from './write-packets';
 
-export type MeshRadioState = 'off' | 'connecting' | 'syncing' | 'ready';
+export type MeshRadioState = RadioState['state'];
 
 type Handlers = { onEvent(event: RadioEvent): void; onState(state: MeshRadioState): void };
 

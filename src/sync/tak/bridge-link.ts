@@ -2,7 +2,8 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { droneEvents } from '../drones/drone-table';
-import { type LinkStatus, registerTeamLink } from '../links/link-list';
+import { getAtakStatus } from '../link-hooks';
+import { registerTeamLink } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import { ownMember } from '../session/identity';
 import { isTeamSyncConnected } from '../session/team-session';
@@ -26,7 +27,7 @@ const state = moduleState(() => ({
   }),
 }));
 
-export const getAtakStatus = (): LinkStatus => state.socket.status;
+getAtakStatus.connect(() => state.socket.status);
 
 /** Resolves when it's open, and fails when the first attempt does. */
 export function connectAtakBridge(url: string, { isTrusted = true } = {}): Promise<void> {

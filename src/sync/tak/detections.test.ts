@@ -47,6 +47,17 @@ test('people who fall silent stay, reports of detectors go, and an accepted one 
   expect(removeFrozenContacts()).toBe(0);
 });
 
+test('what became stale while the user looked at it can still be accepted', () => {
+  report();
+  const [shown] = listTakContacts();
+  vi.advanceTimersByTime(130_000);
+  expect(uids()).toEqual([]);
+  reviewDetection('soRD-1', 'accepted', shown);
+  vi.advanceTimersByTime(130_000);
+  expect(uids()).toEqual(['soRD-1']);
+  expect(sent).toHaveLength(1);
+});
+
 test.each<[Verdict, number]>([
   ['denied', 1],
   ['dismissed', 0],

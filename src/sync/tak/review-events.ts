@@ -2,7 +2,7 @@
 import { writeElement, writeText } from '../../exchange/cot/xml-tree';
 import { isNamed, teamSyncIdentity } from '../session/identity';
 import { teamEvents } from '../team-events';
-import { findTakContact, removeContact } from './contacts';
+import { findTakContact, noteContact, removeContact, type TakContact } from './contacts';
 import { relayCotToTakLinks } from './cot-links';
 import { ownTakUid } from './own-tak';
 import { isVerdict, keepReview, type Verdict } from './reviews';
@@ -62,9 +62,13 @@ export function applyDetectionReview({ uid, verdict, by }: Review): void {
   else removeContact(uid);
 }
 
-/** The user's own verdict, of which the team hears unless the report is only hidden here. */
-export function reviewDetection(uid: string, verdict: Verdict): boolean {
+/**
+ * The user's own verdict, of which the team hears unless the report is only hidden here. `shown` is what the user has
+ * looked at: it can have become stale meanwhile.
+ */
+export function reviewDetection(uid: string, verdict: Verdict, shown?: TakContact): boolean {
   if (!uid || !isVerdict(verdict)) return false;
+  if (shown && !findTakContact(uid)) noteContact(shown);
   const { name, team } = teamSyncIdentity;
   const by = isNamed(name) ? name : team || 'QUARL';
   const contact = findTakContact(uid);

@@ -39,10 +39,10 @@ const choices = (): [Verdict, label: string, tooltip: string][] => [
   ['denied', translateText('Deny'), translateText('Remove it for the whole team')],
 ];
 
-async function decide(uid: string, verdict: Verdict): Promise<void> {
+async function decide(contact: TakContact, verdict: Verdict): Promise<void> {
   state.popup?.remove();
   const { reviewDetection } = await import('./review-events');
-  reviewDetection(uid, verdict);
+  reviewDetection(contact.uid, verdict, contact);
 }
 
 export function openDetectionReviewPopup(uid: string): void {
@@ -65,7 +65,7 @@ export function openDetectionReviewPopup(uid: string): void {
                 type="button"
                 class="ui-btn ql-review-btn ql-review-${verdict}"
                 title=${tooltip}
-                @click=${() => decide(uid, verdict)}
+                @click=${() => decide(contact, verdict)}
               >
                 ${label}
               </button>

@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { setHost } from '../../core/host';
 import type { UsbSerialPlugin } from '../../core/host-plugins';
 import frames from '../../testing/tak-frames.json';
+import { getAtakSerialInfo } from '../link-hooks';
 import { listTakContacts } from './contacts';
-import { connectAtakSerial, disconnectAtakBridge, getAtakSerialInfo } from './serial-link';
+import { connectAtakSerial, disconnectAtakBridge } from './serial-link';
 
 /** Two adapters, one with two ports: a detector talks on the second one. */
 function makePlugin(speaks = { deviceId: 2, portIndex: 1, baudRate: 115_200 }) {

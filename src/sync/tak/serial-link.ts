@@ -7,6 +7,7 @@ import { moduleState } from '../../core/module-state';
 import { type BytePort, freePort, isTakenPort, type PortInfo } from '../../core/ports/byte-port';
 import { createUsbSerialPort } from '../../core/ports/serial-ports';
 import { createCotStream, parseSerialCotEvent, splitCotXmlStream } from '../../exchange/cot/stream';
+import { type AtakSerialInfo, getAtakSerialInfo } from '../link-hooks';
 import { OvertakenError } from '../session/team-session';
 import { teamEvents } from '../team-events';
 import { closeAtakBridge } from './bridge-link';
@@ -17,8 +18,6 @@ import { ingestCot } from './ingest';
 const likelyRates = [57_600, 115_200, 230_400, 460_800, 921_600];
 const listeningTime = 2500; // ms
 
-export type AtakSerialInfo = PortInfo & { mode: 'manual' | 'auto' };
-
 const state = moduleState(() => ({
   /** What is open, or being tried. */
   port: null as BytePort | null,
@@ -27,7 +26,7 @@ const state = moduleState(() => ({
   search: null as object | null,
 }));
 
-export const getAtakSerialInfo = (): AtakSerialInfo | null => state.info;
+getAtakSerialInfo.connect(() => state.info);
 
 type PortChoice = { baudRate: number; deviceId?: number; portIndex?: number };
 

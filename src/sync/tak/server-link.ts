@@ -3,7 +3,8 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOwnCotEcho } from '../../exchange/cot/decode';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
-import { type LinkStatus, type OwnPosition, registerTeamLink } from '../links/link-list';
+import { getTakServerStatus } from '../link-hooks';
+import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../links/send-to-team';
 import { type CotLink, forgetUnheardContacts, registerCotLink } from './cot-links';
 import { notifyCotTaps } from './frame-taps';
@@ -24,7 +25,7 @@ const state = moduleState(() => ({
   }),
 }));
 
-export const getTakServerStatus = (): LinkStatus => state.socket.status;
+getTakServerStatus.connect(() => state.socket.status);
 
 /** Resolves when it's open, and fails when the first attempt does. */
 export const connectTakServer = (url: string): Promise<void> => state.socket.connect(url);

@@ -1,0 +1,29 @@
+/** What the panel and others ask of links whose code loads when one is opened. */
+import { hook } from '../core/hook';
+import type { PortInfo } from '../core/ports/byte-port';
+import type { LinkStatus } from './links/link-list';
+
+const closed = (): LinkStatus => 'closed';
+
+export const getTakServerStatus = hook(closed);
+export const getAtakStatus = hook(closed);
+
+export type AtakSerialInfo = PortInfo & { mode: 'manual' | 'auto' };
+/** Null while no TAK device or detector is on the cable. */
+export const getAtakSerialInfo = hook((): AtakSerialInfo | null => null);
+
+export type RadioState = {
+  state: 'off' | 'connecting' | 'syncing' | 'ready';
+  where: string;
+  /** Of the last failure. */
+  error: string;
+  /** The radio's own. */
+  name: string;
+  /** Other radios that it knows. */
+  nodes: number;
+  /** People on the map that it has heard. */
+  contacts: number;
+};
+export const getRadioState = hook(
+  (): RadioState => ({ state: 'off', where: '', error: '', name: '', nodes: 0, contacts: 0 }),
+);

@@ -1,0 +1,149 @@
+/** The section of the bridge and the cable that bring the reports of detectors, with what they have told. */
+
+import { host } from '../../../core/host';
+import { translateText } from '../../../core/i18n/translation';
+import { html, icon, repeat } from '../../../ui/markup';
+import { showToast } from '../../../ui/toasts';
+import { getAtakSerialInfo, getAtakStatus } from '../../link-hooks';
+import { readLinkAddress } from '../../links/link-address';
+import { lastSeenText } from '../../peer-markers/last-seen';
+import { isFriendlyTrack, listTakContacts, type TakContact } from '../../tak/contacts';
+import { discoverSyncBridge } from '../find-bridge';
+import { takeFormIdentity } from '../join-form';
+import {
+  addressField,
+  baudField,
+  linkButton,
+  linkSection,
+  readBaudRate,
+  requireText,
+  runLinkAction,
+  statusText,
+} from './link-section';
+
+const bridgePort = 4243;
+const addressId = 'syncAtakUrl';
+const baudId = 'syncAtakBaud';
+const longestList = 100;
+
+export function atakSection() {
+  const status = getAtakSerialInfo() ? 'open' : getAtakStatus();
+  const isConnected = status === 'open' || status === 'reconnecting';
+  return linkSection({
+    id: 'syncAtakSection',
+    title: translateText('ATAK detections (soRD)'),
+    status: statusText(status),
+    content: html`
+      ${isConnected ? linkButton({ label: translateText('Disconnect ATAK Bridge'), press: disconnectSyncATAK }) : setUp()}
+      ${contactList(isConnected)}
+    `,
+  });
+}
+
+const code = (text: string) => html`<code translate="no">${text}</code>`;
+
+const serialSetUp = () => html`
+  ${baudField(baudId, translateText('ATAK serial port and baud rate'))}
+  ${linkButton({ label: translateText('Connect USB / Serial'), press: connectSyncATAKSerial, work: 'connectSyncATAKSerial' })}
+`;
+
+const setUp = () => html`
+  ${addressField({
+    id: addressId,
+    label: translateText('ATAK bridge address'),
+    placeholder: `ws://192.168.1.100:${bridgePort}`,
+  })}
+  ${linkButton({
+    label: translateText('Find bridge on this network'),
+    press: () => discoverSyncBridge(addressId, bridgePort),
+  })}
+  ${linkButton({ label: translateText('Connect ATAK Bridge'), press: connectSyncATAK, work: 'connectSyncATAK', isPrimary: true })}
+  ${host().usbSerial ? serialSetUp() : ''}
+  <p class="sync-note">
+    ${translateText('Run')} ${code('npm run atak-bridge')}
+    ${translateText('on the device receiving soRD CoT detections (default')}
+    ${code(`ws://127.0.0.1:${bridgePort}`)}${translateText(
+      '). Wired works when the cable/adapters expose a local network or serial-to-bridge connection to that device. Direct USB/serial can auto-detect supported adapters carrying CoT XML in the Android app. Red markers = high confidence ≥85%, orange = review 60–85%.',
+    )}
+  </p>
+`;
+
+function contactList(isConnected: boolean) {
+  const contacts = listTakContacts();
+  if (contacts.length === 0) {
+    return isConnected ? html`<p class="ui-empty">${translateText('No detections yet…')}</p>` : '';
+  }
+  const left = contacts.length - longestList;
+  return html`
+    <ul class="sync-peers ui-group">
+      ${repeat(contacts.slice(0, longestList), ({ uid }) => uid, contactRow)}
+    </ul>
+    ${left > 0 ? html`<p class="sync-note">${translateText('And {n} more on the map', { n: left })}</p>` : ''}
+  `;
+}
+
+const row = (mark: unknown, name: string, details: string) => html`
+  <li class="ui-row">
+    ${mark}
+    <span class="ui-row-text">
+      <span class="ui-row-label">${name}</span>
+      <span class="ui-row-sub">${details}</span>
+    </span>
+  </li>
+`;
+
+function contactRow(contact: TakContact) {
+  const { callsign, uid, frozen, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
+  const name = callsign || uid;
+  if (isFriendlyTrack(contact)) {
+    const dot = html`<span class="sync-color" style="background:#00e5ff"></span>`;
+    return row(dot, name, frozen ? lastSeenText(ts) : 'TAK');
+  }
+  const percent = (share: number): string => `${Math.round(share * 100)}%`;
+  const scores = [
+    score == null ? '' : percent(score),
+    thermal == null ? '' : `T:${percent(thermal)}`,
+    camera == null ? '' : `AF:${percent(camera)}`,
+  ];
+  const details = [scores.filter(Boolean).join(' '), remarks?.slice(0, 40)].filter(Boolean).join(' · ');
+  const mark = html`<span style="color:${detectionColor(contact)}">${icon('warning')}</span>`;
+  return row(mark, name, details);
+}
+
+function detectionColor({ cot_type: type, score }: TakContact): string {
+  if (type && !type.startsWith('a-h')) return '#22c55e';
+  return (score ?? 1) >= 0.85 ? '#ef4444' : '#f59e0b';
+}
+
+export async function connectSyncATAK(): Promise<void> {
+  const typed = requireText(addressId, translateText('Enter the ATAK bridge URL'));
+  if (!typed) return;
+  await runLinkAction(
+    'connectSyncATAK',
+    async () => {
+      const url = readLinkAddress(typed, { ws: bridgePort, wss: bridgePort });
+      takeFormIdentity();
+      const { connectAtakBridge } = await import('../../tak/bridge-link');
+      await connectAtakBridge(url);
+      showToast(translateText('ATAK bridge connected — watching for detections'));
+    },
+    (error) => translateText('ATAK connect failed: {error}', { error }),
+  );
+}
+
+export const connectSyncATAKSerial = (): Promise<void> =>
+  runLinkAction(
+    'connectSyncATAKSerial',
+    async () => {
+      const { connectAtakSerial } = await import('../../tak/serial-link');
+      const { baudRate } = await connectAtakSerial(readBaudRate(baudId));
+      const detected = baudRate ? ` at ${baudRate} baud` : '';
+      showToast(translateText('Direct ATAK/soRD serial connected{detected}', { detected }));
+    },
+    (msg) => translateText('ATAK/soRD serial unavailable: {msg}', { msg }),
+  );
+
+export async function disconnectSyncATAK(): Promise<void> {
+  const { disconnectAtakBridge } = await import('../../tak/serial-link');
+  disconnectAtakBridge();
+}

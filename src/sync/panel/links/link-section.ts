@@ -1,0 +1,111 @@
+/** What the sections of the other links have in common. They are closed at first. */
+import { errorText } from '../../../core/error-text';
+import { translateText } from '../../../core/i18n/translation';
+import { moduleState } from '../../../core/module-state';
+import { html, icon, type TemplateResult } from '../../../ui/markup';
+import { showToast } from '../../../ui/toasts';
+import type { LinkStatus } from '../../links/link-list';
+import { OvertakenError } from '../../session/team-session';
+import { teamEvents } from '../../team-events';
+
+type Section = { id: string; title: string; status: string; content: TemplateResult };
+
+export const linkSection = ({ id, title, status, content }: Section) => html`
+  <details id=${id} class="sync-link">
+    <summary class="ui-row">
+      <span class="ui-row-text">
+        <span class="ui-row-label">${title}</span>
+        <span class="ui-row-sub">${status}</span>
+      </span>
+      ${icon('chevron_down')}
+    </summary>
+    <div class="sync-link-body">${content}</div>
+  </details>
+`;
+
+/** Short, for a section that is closed. */
+export function statusText(status: LinkStatus): string {
+  if (status === 'open') return translateText('Connected');
+  if (status === 'closed') return translateText('Not connected');
+  return status === 'connecting' ? translateText('Connecting…') : translateText('Connection lost. Reconnecting…');
+}
+
+const state = moduleState(() => ({ busy: new Set<string>() }));
+
+type Button = {
+  label: string;
+  press(): unknown /** Of the work that it starts. */;
+  work?: string;
+  isPrimary?: boolean;
+};
+
+/** One that was pressed shows that it works, since a search can take a minute. */
+export const linkButton = ({ label, press, work = '', isPrimary = false }: Button) => html`
+  <button type="button" class="ui-btn ${isPrimary ? 'primary' : ''}" aria-busy=${state.busy.has(work)} @click=${press}>
+    ${label}
+  </button>
+`;
+
+/** Runs what a button does, once at a time. `failure` makes a message of the reason. */
+export async function runLinkAction(
+  work: string,
+  run: () => Promise<unknown>,
+  failure: (reason: string) => string,
+): Promise<void> {
+  if (state.busy.has(work)) return;
+  state.busy.add(work);
+  teamEvents.status.tell();
+  try {
+    await run();
+  } catch (error) {
+    if (error instanceof OvertakenError) return;
+    showToast(failure(translateText(errorText(error))), { type: 'error', duration: 9000 });
+  } finally {
+    state.busy.delete(work);
+    teamEvents.status.tell();
+  }
+}
+
+export const field = (id: string): HTMLInputElement => document.getElementById(id) as HTMLInputElement;
+
+/** The trimmed text, or null after the user was told what is missing. */
+export function requireText(id: string, message: string): string | null {
+  const text = field(id).value.trim();
+  if (text) return text;
+  showToast(message, { type: 'warn' });
+  field(id).focus();
+  return null;
+}
+
+type Address = { id: string; label: string; placeholder: string; value?: string };
+
+export const addressField = ({ id, label, placeholder, value = '' }: Address) => html`
+  <label class="sync-field">
+    <span>${label}</span>
+    <input
+      id=${id}
+      class="ui-field"
+      inputmode="url"
+      placeholder=${placeholder}
+      value=${value}
+      autocapitalize="off"
+      autocomplete="off"
+      spellcheck="false"
+      translate="no"
+    />
+  </label>
+`;
+
+const baudRates = [57_600, 115_200, 230_400, 460_800, 921_600];
+
+export const baudField = (id: string, label: string) => html`
+  <select id=${id} class="ui-field" aria-label=${label}>
+    <option value="auto">${translateText('Auto-detect port / baud')}</option>
+    ${baudRates.map((rate) => html`<option value=${rate}>${translateText('{v} baud', { v: rate })}</option>`)}
+  </select>
+`;
+
+export function readBaudRate(id: string): number | 'auto' {
+  const { value } = field(id);
+  return value === 'auto' ? value : Number(value);
+}
