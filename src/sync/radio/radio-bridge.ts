@@ -15,6 +15,7 @@ import { listTakContacts } from '../tak/contacts';
 import { registerCotLink, relayCotToTakLinks } from '../tak/cot-links';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
 import { geoChatId, isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { hasSeenChat, noteSeenChat } from '../tak/seen-chats';
 import { teamCallbacks } from '../team-callbacks';
 import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
 import type { RadioLink } from './radio-link';
@@ -33,8 +34,6 @@ const nodeLife = 1800; // seconds
 const state = moduleState(() => ({
   session: new MeshRadioSession({ onEvent: handleRadioEvent, onState: onRadioStateChange }),
   lastReport: null as (LatLng & { at: number }) | null,
-  /** The uids of chats that the radio has sent or heard. */
-  seenChats: new Set<string>(),
 }));
 
 getRadioState.connect(() => {
@@ -92,7 +91,7 @@ const chatUid = (sender: string, messageId: string): string => `GeoChat.${sender
 
 export function sendRadioChat({ uid, callsign, message, messageId = '' }: TakChatPacket): boolean {
   if (!state.session.ready || !message) return false;
-  state.seenChats.add(chatUid(uid, messageId));
+  noteSeenChat(chatUid(uid, messageId));
   return state.session.send(ports.atak, fitChat({ uid, callsign, message, messageId }));
 }
 
@@ -167,17 +166,16 @@ function injectRadioCot(event: string): void {
   const record = readCot(event);
   if (!record) return;
   const sender = record.type === 'cot_chat' ? record.sender_uid : record.type === 'cot_detection' ? record.uid : '';
-  if (sender === ownTakUid() || (record.type === 'cot_chat' && state.seenChats.has(record.uid))) return;
+  if (sender === ownTakUid() || (record.type === 'cot_chat' && hasSeenChat(record.uid))) return;
   const hearing: Hearing = { heardBy: 'radio' };
-  if (record.type === 'cot_chat') state.seenChats.add(record.uid);
+  if (record.type === 'cot_chat') noteSeenChat(record.uid);
   if (!isInSession(sender)) ingestCot(record, hearing);
   relayCotToTakLinks(event);
 }
 
 takChatListeners.add((chat, { heardBy }) => {
-  if (heardBy) state.seenChats.add(chat.uid);
-  if (heardBy || !state.session.ready || !chat.uid || state.seenChats.has(chat.uid) || !isForAllRooms(chat)) return;
-  state.seenChats.add(chat.uid);
+  if (heardBy || !state.session.ready || !chat.uid || hasSeenChat(chat.uid) || !isForAllRooms(chat)) return;
+  noteSeenChat(chat.uid);
   sendRadioChat({
     uid: chat.sender_uid || chat.uid,
     callsign: chat.from || 'TAK',

@@ -17,6 +17,7 @@ import { forgetDrawing, ingestCotDrawing } from './drawings';
 import { ownTakUid } from './own-tak';
 import { applyDetectionReview, parseReviewRemarks, reviewType } from './review-events';
 import { getDetectionReview, keepReview } from './reviews';
+import { noteSeenChat } from './seen-chats';
 
 /** Where a record is from: a link of this place, a TAK server, or the team's session. */
 export type CotSource = 'local' | 'server' | 'session';
@@ -98,6 +99,7 @@ export function ingestTakChat(chat: CotChat, hearing: Hearing = {}): void {
     duration: 0,
     ts,
   } satisfies ChatMessage);
+  if (hearing.heardBy) noteSeenChat(uid);
   takChatListeners.tell(chat, hearing);
 }
 

@@ -1,0 +1,79 @@
+/** Links to TAK that plugins bring, such as one over a radio of another kind. */
+import { moduleState } from '../../core/module-state';
+import type { CotRecord } from '../../exchange/cot/cot-record';
+import { allChatRooms } from '../../exchange/cot/cot-record';
+import { decodeCotInput } from '../../exchange/cot/decode';
+import { type OwnPosition, registerTeamLink } from '../links/link-list';
+import { ownPosition } from '../links/send-to-team';
+import { isNamed, teamSyncIdentity } from '../session/identity';
+import { teamEvents } from '../team-events';
+import { registerCotLink, relayCotToTakLinks } from './cot-links';
+import { ingestCot } from './ingest';
+import { geoChatId, isRecentPosition, ownTakFields, ownTakUid } from './own-tak';
+import { hasSeenChat } from './seen-chats';
+
+export type PluginLinkInfo = { name: string; detail: string };
+
+const state = moduleState(() => ({ links: new Map<string, PluginLinkInfo>() }));
+
+const hasLinks = (): boolean => state.links.size > 0;
+
+export const listPluginCotLinks = (): PluginLinkInfo[] => [...state.links.values()];
+
+/** While there is one, plugins get what the user sends to the team. */
+export function setPluginCotLink(id: string, info: PluginLinkInfo, isOn: boolean): void {
+  const isFirst = isOn && !hasLinks();
+  if (isOn) state.links.set(id, info);
+  else state.links.delete(id);
+  teamEvents.status.tell();
+  const position = isFirst && ownPosition();
+  if (position) tellPosition(position);
+}
+
+/** An event as it is, to all TAK links. */
+export const sendCotText = (text: string): boolean => text.includes('<event') && relayCotToTakLinks(text);
+
+function readRecord(text: string): CotRecord | null {
+  try {
+    return decodeCotInput(new TextEncoder().encode(text));
+  } catch {
+    return null; // the plugin hears that it was no event
+  }
+}
+
+/** Takes an event that a plugin has heard, and passes it on. False for what is no news. */
+export function injectCotText(text: string, plugin = 'Plugin', isForwarded = true): boolean {
+  const record = readRecord(text);
+  if (!record) return false;
+  if (record.type === 'cot_detection' && record.uid === ownTakUid()) return false;
+  if (record.type === 'cot_chat' && (record.sender_uid === ownTakUid() || hasSeenChat(record.uid))) return false;
+  ingestCot(record, { heardBy: plugin });
+  if (isForwarded) relayCotToTakLinks(text);
+  return true;
+}
+
+/** The call sign is empty while the user has none. */
+function ownIdentity(): object {
+  const position = ownPosition();
+  const callsign = isNamed(teamSyncIdentity.name) ? teamSyncIdentity.name : '';
+  return { ...ownTakFields(), callsign, ...(position && { lat: position.lat, lon: position.lng }) };
+}
+
+function tellPosition(position: OwnPosition): void {
+  const { heading } = position;
+  if (!isRecentPosition(position)) return;
+  teamEvents.ownTraffic.tell({ kind: 'pli', ...ownIdentity(), ...(heading !== undefined && { course: heading }) });
+}
+
+registerCotLink({ isOpen: hasLinks });
+
+registerTeamLink({
+  isOpen: hasLinks,
+  sendPosition: tellPosition,
+  sendChat(message) {
+    if (message.type !== 'text') return false;
+    const chat = { text: message.content, room: allChatRooms, messageId: geoChatId(message) };
+    teamEvents.ownTraffic.tell({ kind: 'chat', ...ownIdentity(), ...chat });
+    return true;
+  },
+});
