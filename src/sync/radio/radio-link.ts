@@ -1,9 +1,9 @@
 /** The ways to a mesh radio: by cable, Bluetooth, and Wi-Fi, where the desktop shell keeps the connection. */
-import { decodeBase64, encodeBase64Now } from '../../core/base64';
 import type { BluetoothClient, UsbSerialPlugin } from '../../core/host-plugins';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { type BytePort, createBytePort } from '../../core/ports/byte-port';
 import { createUsbSerialPort, createWebSerialPort } from '../../core/ports/serial-ports';
+import { createShellTcpPort } from '../../core/ports/shell-tcp-port';
 
 export type RadioLink = {
   /** `stream`: messages are framed. `message`: each transfer is one. */
@@ -121,42 +121,13 @@ function createBlePort(client: BluetoothClient, device: { label: string; deviceI
   });
 }
 
-type RelayAnswer = { ok?: boolean; id?: string | number; error?: string };
-
-const answerTime = 20_000; // ms
-
-/** The desktop shell holds the connection, and the page has it through addresses of its own. */
-async function askShell(operation: 'open' | 'write' | 'close', request: object): Promise<RelayAnswer> {
-  const response = await fetch(`/__meshtastic/${operation}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
-    signal: AbortSignal.timeout(answerTime),
-  });
-  return response.json();
-}
-
-export function createDesktopWifiRadioLink(host: string, port = 4403): RadioLink {
-  const label = `${host}:${port}`;
-  const choosePort = async (): Promise<BytePort> =>
-    createBytePort({ label, hardware: label }, async (line) => {
-      if (typeof EventSource === 'undefined') {
-        throw new Error(markForTranslation('Wi-Fi radios need the desktop app.'));
-      }
-      const { ok, id, error } = await askShell('open', { host, port });
-      if (!ok) throw new Error(error || translateText('Could not reach {host}:{port}.', { host, port }));
-      line.onClose(() => askShell('close', { id }));
-      const events = new EventSource(`/__meshtastic/events?id=${encodeURIComponent(String(id))}`);
-      line.onClose(() => events.close());
-      events.addEventListener('data', ({ data }) => line.receive(decodeBase64(data)));
-      events.addEventListener('closed', ({ data }) =>
-        line.fail(new Error(data || translateText('The radio at {host} closed the connection.', { host }))),
-      );
-      line.onWrite(async (bytes) => {
-        const answer = await askShell('write', { id, data: encodeBase64Now(bytes) });
-        if (!answer.ok) throw new Error(translateText('The radio at {host} is not connected.', { host }));
-      });
-      return { label };
-    });
-  return { mode: 'stream', label, choosePort };
-}
+export const createDesktopWifiRadioLink = (host: string, port = 4403): RadioLink => ({
+  mode: 'stream',
+  label: `${host}:${port}`,
+  choosePort: async () =>
+    createShellTcpPort(host, port, {
+      noShell: markForTranslation('Wi-Fi radios need the desktop app.'),
+      closed: translateText('The radio at {host} closed the connection.', { host }),
+      lost: translateText('The radio at {host} is not connected.', { host }),
+    }),
+});
