@@ -1,0 +1,100 @@
+/** Writes what plugins make into the user's map items. They are published, drawn and saved as the user's own changes are. */
+import type { LatLng } from '../core/geo/lat-lng';
+import { deleteObject, removeObjects } from '../objects/store/deletion';
+import { addMapObjects, changeItems, type ItemChanges } from '../objects/store/local-changes';
+import type { MapObject, NewMapObject } from '../objects/store/map-object';
+import { findObject, folderIdByName } from '../objects/store/object-store';
+import { sanitizeMapObject } from '../objects/store/sanitize-object';
+import { isRecord } from './is-record';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Only what the plugin has changed: an open dialog or another device may be changing the rest. */
+function changesOf(old: Fields, record: Fields, item: Fields): ItemChanges {
+  const fixed = ['id', 'type', 'updatedAt', '_moving'];
+  const fields = new Set([...Object.keys(old), ...Object.keys(record)]);
+  const changed = [...fields].filter((field) => !fixed.includes(field) && old[field] !== record[field]);
+  return Object.fromEntries(changed.map((field) => [field, item[field]]));
+}
+
+/** Takes a whole item, new or changed. False when it can't be used. */
+export function applyPluginItem(record: MapObject): boolean {
+  const item = sanitizeMapObject(record);
+  if (!item) return false;
+  const old = findObject(item.id);
+  if (old?.type === item.type) {
+    changeItems([old], changesOf(old, record, item));
+    return true;
+  }
+  // What kind an item is never changes: so it makes way for a new one.
+  if (old) void removeObjects([old]);
+  addMapObjects([item]);
+  return true;
+}
+
+/** The user can undo it. */
+export function removePluginItem(id: string): boolean {
+  const item = findObject(id);
+  if (item) deleteObject(item.id);
+  return item !== undefined;
+}
+
+const mostItems = 5000;
+
+function readPlaces(coordinates: unknown): LatLng[] {
+  if (!Array.isArray(coordinates)) return [];
+  return coordinates.flatMap((position) => {
+    const [lng, lat] = Array.isArray(position) ? position : [];
+    return Number.isFinite(lng) && Number.isFinite(lat) && Math.abs(lat) <= 90 ? { lat, lng } : [];
+  });
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const point = (latlng: LatLng): NewMapObject => ({ type: 'marker', pinIcon: 'pt_dot', latlng });
+const line = (latlngs: LatLng[]): NewMapObject[] => (latlngs.length >= 2 ? [{ type: 'line', latlngs }] : []);
+
+/** Without its last point where that closes it. Holes are left out. */
+function area([outline]: unknown[]): NewMapObject[] {
+  const latlngs = readPlaces(outline);
+  const [first, last] = [latlngs[0], latlngs.at(-1)];
+  if (latlngs.length > 3 && first.lat === last?.lat && first.lng === last.lng) latlngs.pop();
+  return latlngs.length >= 3 ? [{ type: 'polygon', latlngs }] : [];
+}
+
+const readers = new Map<unknown, (coordinates: unknown) => NewMapObject[]>([
+  ['Point', (position) => readPlaces([position]).map(point)],
+  ['MultiPoint', (positions) => readPlaces(positions).map(point)],
+  ['LineString', (positions) => line(readPlaces(positions))],
+  ['MultiLineString', (lines) => listOf(lines).flatMap((positions) => line(readPlaces(positions)))],
+  ['Polygon', (rings) => area(listOf(rings))],
+  ['MultiPolygon', (areas) => listOf(areas).flatMap((rings) => area(listOf(rings)))],
+]);
+
+function readLook(properties: unknown): Partial<NewMapObject> {
+  const { name, description, colour, color, stroke } = isRecord(properties) ? properties : ({} as Fields);
+  const isColour = (value: unknown): value is string => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
+  return {
+    name: typeof name === 'string' ? name : '',
+    desc: typeof description === 'string' ? description : '',
+    color: [colour, color, stroke].find(isColour),
+  };
+}
+
+function readFeatures(data: unknown, properties: unknown, found: NewMapObject[]): void {
+  if (!isRecord(data) || found.length >= mostItems) return;
+  for (const feature of listOf(data.features)) readFeatures(feature, undefined, found);
+  for (const geometry of listOf(data.geometries)) readFeatures(geometry, properties, found);
+  if (data.type === 'Feature') readFeatures(data.geometry, data.properties, found);
+  const look = readLook(properties);
+  for (const item of readers.get(data.type)?.(data.coordinates) ?? []) found.push({ ...item, ...look });
+}
+
+/** Makes map items of any GeoJSON document, in the folder of this name. False when there is nothing in it. */
+export function addPluginGeoJSON(folder: string, data: unknown): boolean {
+  const found: NewMapObject[] = [];
+  readFeatures(data, undefined, found);
+  if (found.length === 0) return false;
+  const folderId = folderIdByName(folder);
+  addMapObjects(found.slice(0, mostItems).map((item) => ({ ...item, folderId })));
+  return true;
+}
