@@ -4,16 +4,16 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { wait } from '../../core/timing';
 import { getOwnPeerId, isPeerId } from './peer-id';
 import { createReconnectingSocket } from './reconnecting-socket';
-import type { ChannelEvents, SessionChannel, SyncMessageType } from './session-channel';
+import type { ChannelEvents, ReceivedType, SessionChannel } from './session-channel';
 
 type SyncEnvelope = {
-  t: SyncMessageType;
+  t: ReceivedType;
   d: unknown /** The sender's peer id. */;
   f: string /** The session's code. */;
   s?: string;
 };
 
-const messageTypes = new Set<unknown>(['hi', 'pos', 'obj', 'del', 'chat'] satisfies SyncMessageType[]);
+const messageTypes = new Set<unknown>(['hi', 'pos', 'obj', 'del', 'chat', 'cot'] satisfies ReceivedType[]);
 
 /** Undefined for what isn't meant for this session. */
 function readEnvelope(data: unknown, code: string): SyncEnvelope | undefined {

@@ -4,10 +4,13 @@ import type { LinkStatus } from './link-list';
 /** Who and where a member is, an item, the deletion of one, and a text or voice note. */
 export type SyncMessageType = 'hi' | 'pos' | 'obj' | 'del' | 'chat';
 
+/** `cot` is what a relay has heard from TAK devices. This app sends none. */
+export type ReceivedType = SyncMessageType | 'cot';
+
 export type ChannelEvents = {
   /** Others can hear this device now: all of them, or the one that has just come. */
   onMeet(peer?: string): void;
-  onMessage(type: SyncMessageType, payload: unknown, from: string): void;
+  onMessage(type: ReceivedType, payload: unknown, from: string): void;
   onPeerLeft(peer: string): void;
   onStatus(status: LinkStatus): void;
 };

@@ -1,9 +1,11 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
+import { attempt } from '../../core/error-log';
+import type { CotRecord } from '../../exchange/cot/cot-record';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
-import type { ChannelEvents, SessionChannel, SyncMessageType } from '../links/session-channel';
+import type { ChannelEvents, ReceivedType, SessionChannel, SyncMessageType } from '../links/session-channel';
 import { ItemQueue } from '../messages/item-queue';
 import { teamEvents } from '../team-events';
 import { ownMember } from './identity';
@@ -83,11 +85,12 @@ export class OpenSession implements ChannelEvents {
     this.#hasMet = true;
   }
 
-  onMessage(type: SyncMessageType, payload: unknown, from: string): void {
+  onMessage(type: ReceivedType, payload: unknown, from: string): void {
     if (!isPayload(payload)) return;
     if (type === 'hi') this.#greet(payload, from);
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
+    if (type === 'cot') void attempt('session-cot', () => takeCot(payload));
     if (type === 'del' && isId(payload.id)) removeRemoteObject(payload.id, from);
     if (type === 'obj') {
       this.items.notePassed(payload);
@@ -112,6 +115,12 @@ export class OpenSession implements ChannelEvents {
     if (status !== 'open' && this.transport === 'lan') this.items.clear();
     teamEvents.status.tell();
   }
+}
+
+/** What TAK devices say is read by code that most sessions don't need. */
+async function takeCot(payload: Payload): Promise<void> {
+  const { ingestCot } = await import('../tak/ingest');
+  ingestCot(payload as CotRecord, { source: 'session' });
 }
 
 const isId = (value: unknown): value is string | number => ['string', 'number'].includes(typeof value) && value !== '';

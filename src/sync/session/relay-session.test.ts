@@ -8,6 +8,7 @@ import { sendTeamChat } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import { startSendingToTeam } from '../links/send-to-team';
 import type { ChatMessage } from '../messages/chat-message';
+import { listTakContacts } from '../tak/contacts';
 import { listSyncPeers } from './peers';
 import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession, OvertakenError } from './team-session';
 
@@ -160,4 +161,11 @@ test('a join that another one overtakes ends, and changes nothing else', async (
   await overtaken;
   expect(relay.sockets.map(({ readyState }) => readyState)).toEqual([3, 1]);
   expect(getSessionCode()).toBe('SECOND');
+});
+
+test('what a relay has heard from TAK devices is on the map', async () => {
+  await join();
+  relay.say('cot', { type: 'cot_detection', uid: 'soRD-1', lat: 46, lon: 8, callsign: 'Hit' });
+  vi.useRealTimers();
+  await expect.poll(listTakContacts).toMatchObject([{ uid: 'soRD-1', callsign: 'Hit' }]);
 });
