@@ -1,4 +1,4 @@
-// What it costs to bring in a GPX file, and to draw the map of a printed sheet.
+// What it costs to bring in a GPX file and a teammate's items, and to draw the map of a printed sheet.
 import { median, printRatio, viewport } from './figures.mjs';
 
 const rounds = 8;
@@ -44,6 +44,8 @@ export async function measurePaper(browser, address) {
   const imports = await compare(page, devtools, 'prepareImport', ['app', 'records']);
   printRatio('2,000 waypoints of a GPX text are on the map', imports('whole'), 'ready records', 1.5);
   printRatio('Main thread meanwhile', imports('thread'), 'ready records', 1.5);
+  const sharing = await compare(page, devtools, 'prepareSharing', ['peer', 'records']);
+  printRatio('2,000 items of a peer are on the map', sharing('whole'), 'the same records', 1.5);
   const sheets = await compare(page, devtools, 'prepareSheet', ['app', 'renderer']);
   printRatio('The map of a letter sheet', sheets('whole'), 'bare renderer', 1.3);
   printRatio('Main thread meanwhile', sheets('thread'), 'bare renderer', 1.3);

@@ -1813,6 +1813,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "there is no connection",
   "There is nothing to check this key against.",
   "There is nothing to delete",
+  "This also changes the map of your team.",
   "This area",
   "This basemap cannot be saved offline",
   "This browser cannot open USB devices. Use Chrome, Edge or the desktop app.",

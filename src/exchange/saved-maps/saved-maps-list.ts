@@ -3,6 +3,7 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { teamWarning } from '../../objects/store/item-hooks';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon, nothing, repeat } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
@@ -89,7 +90,8 @@ export const unreadableMap = (error: string): string => translateText('Could not
 export const loadSavedMap = (id: string): Promise<void> =>
   withSavedMap(id, unreadableMap, async ({ name, data }) => {
     const words = { name };
-    const question = `${translateText('Load "{name}"?', words)}\n${translateText('Current unsaved changes will be lost.')}`;
+    const loss = translateText('Current unsaved changes will be lost.');
+    const question = [translateText('Load "{name}"?', words), loss, teamWarning()].filter(Boolean).join('\n');
     if (!(await qConfirm(question, { title: translateText('Load saved map'), okLabel: translateText('Load') }))) return;
     const { unreadable, isSaved } = await openSnapshot(data, name);
     closePanel('savedMapsPanel');

@@ -17,6 +17,8 @@ export const endAreaSelection = hook((): void => {});
 // Team Sync
 /** Who the user is for their team. `Unknown` is the callsign of users who have not chosen one. */
 export const getOwnTakIdentity = hook((): TakIdentity => ({ callsign: 'Unknown', team: settings.takTeam || 'Cyan' }));
+/** A sentence for questions about the whole map, while changes of it reach a team. Else empty. */
+export const teamWarning = hook((): string => '');
 
 // Navigation, tracks and terrain
 export const navigateToPoint = pageAction<[point: LatLng, name: string]>('navigateToPoint');

@@ -3,8 +3,7 @@ import type { LinkStatus } from './link-list';
 
 /** Who and where a member is, an item, the deletion of one, and a text or voice note. */
 export type SyncMessageType = 'hi' | 'pos' | 'obj' | 'del' | 'chat';
-
-/** `cot` is what a relay has heard from TAK devices. This app sends none. */
+/** A record of CoT comes from relays alone. */
 export type ReceivedType = SyncMessageType | 'cot';
 
 export type ChannelEvents = {

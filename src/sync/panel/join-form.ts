@@ -53,7 +53,7 @@ function renderTeamSelect(): void {
   const option = ({ name }: { name: string }) =>
     html`<option value=${name} ?selected=${name === own}>${translateText(name)}</option>`;
   draw('syncTeamSelect', html`${teamColors.map(option)}`);
-  field('syncTeamDot').style.background = teamColorHex(own);
+  field('syncTeamDot').style.setProperty('--sync-color', teamColorHex(own));
 }
 
 export function selectSyncTeam(name: string): void {

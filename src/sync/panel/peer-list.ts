@@ -1,4 +1,5 @@
 /** Who is in the session, and who was. */
+import { formatClock } from '../../core/format-clock';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { draw, html, nothing, repeat } from '../../ui/markup';
 import { lastSeenText } from '../peer-markers/last-seen';
@@ -25,7 +26,7 @@ export function renderPeerList(): void {
 
 const peerRow = (peer: SyncPeer) => html`
   <li class="ui-row ${peer.frozen ? 'sync-peer-stale' : ''}">
-    <span class="sync-color" style="background:${peer.color}"></span>
+    <span class="sync-color" style="--sync-color:${peer.color}"></span>
     <span class="ui-row-text">
       <span class="ui-row-label">${peer.name ?? translateText('Unknown')}</span>
       <span class="ui-row-sub">${translateText(peer.role ?? 'Member')}</span>
@@ -36,7 +37,11 @@ const peerRow = (peer: SyncPeer) => html`
 
 function seenText(peer: SyncPeer): string {
   if (peer.lat === undefined) return '';
-  return isPositionCurrent(peer) ? translateText('on map') : lastSeenText(peer.ts);
+  if (peer.frozen) return lastSeenText(peer.ts);
+  // Who has no GPS for the moment repeats the last position.
+  return isPositionCurrent(peer)
+    ? translateText('on map')
+    : translateText('Position from {time}', { time: formatClock(new Date(peer.ts ?? 0)) });
 }
 
 const staleRow = (n: number) => html`

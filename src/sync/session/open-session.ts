@@ -1,6 +1,5 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
-import type { CotRecord } from '../../exchange/cot/cot-record';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
@@ -14,6 +13,10 @@ import type { SavedSyncSession } from './saved-session';
 
 type Payload = Record<string, unknown>;
 
+/** Milliseconds. Items come by the thousand, and each change of the list costs the page something. */
+const gatheringTime = 50;
+const mostAtOnce = 500;
+
 const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
 
 export class OpenSession implements ChannelEvents {
@@ -24,6 +27,9 @@ export class OpenSession implements ChannelEvents {
   #channel: SessionChannel | undefined;
   #hasMet = false;
   #isClosed = false;
+  /** What others have changed, in its order. */
+  #arrived: (() => void)[] = [];
+  #taking: ReturnType<typeof setTimeout> | undefined;
 
   constructor({ code, transport }: Pick<SavedSyncSession, 'code' | 'transport'>) {
     this.code = code;
@@ -90,12 +96,24 @@ export class OpenSession implements ChannelEvents {
     if (type === 'hi') this.#greet(payload, from);
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
-    if (type === 'cot') void attempt('session-cot', () => takeCot(payload));
-    if (type === 'del' && isId(payload.id)) removeRemoteObject(payload.id, from);
+    if (type === 'cot') teamEvents.cot.tell(payload);
+    const { id } = payload;
+    if (type === 'del' && isId(id)) this.#takeSoon(() => removeRemoteObject(id, from));
     if (type === 'obj') {
       this.items.notePassed(payload);
-      applyRemoteItem(payload, from);
+      this.#takeSoon(() => applyRemoteItem(payload, from));
     }
+  }
+
+  #takeSoon(change: () => void): void {
+    this.#arrived.push(change);
+    this.#taking ??= setTimeout(() => this.#takeArrived(), gatheringTime);
+  }
+
+  #takeArrived(): void {
+    this.#taking = undefined;
+    for (const change of this.#arrived.splice(0, mostAtOnce)) void attempt('take-item', change);
+    if (this.#arrived.length > 0) this.#taking = setTimeout(() => this.#takeArrived());
   }
 
   /** In a room, both sides greet each other when they meet. Over a relay, only the newcomer speaks by itself. */
@@ -115,12 +133,6 @@ export class OpenSession implements ChannelEvents {
     if (status !== 'open' && this.transport === 'lan') this.items.clear();
     teamEvents.status.tell();
   }
-}
-
-/** What TAK devices say is read by code that most sessions don't need. */
-async function takeCot(payload: Payload): Promise<void> {
-  const { ingestCot } = await import('../tak/ingest');
-  ingestCot(payload as CotRecord, { source: 'session' });
 }
 
 const isId = (value: unknown): value is string | number => ['string', 'number'].includes(typeof value) && value !== '';

@@ -101,8 +101,7 @@ export function handlePeerPosition(payload: unknown, key: string): void {
 }
 
 /** Whether the peer is still there, as far as anyone knows. */
-export const isPositionCurrent = ({ frozen, placedAt = 0 }: SyncPeer): boolean =>
-  !frozen && Date.now() - placedAt <= silenceLimit;
+export const isPositionCurrent = ({ placedAt = 0 }: SyncPeer): boolean => Date.now() - placedAt <= silenceLimit;
 
 export function freezeSilentPeers(): void {
   const isSilent = ({ frozen, heardAt }: SyncPeer): boolean =>

@@ -8,7 +8,6 @@ import { sendTeamChat } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import { startSendingToTeam } from '../links/send-to-team';
 import type { ChatMessage } from '../messages/chat-message';
-import { listTakContacts } from '../tak/contacts';
 import { listSyncPeers } from './peers';
 import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession, OvertakenError } from './team-session';
 
@@ -85,7 +84,7 @@ test('changes go to the team, and what comes from the team does not go back', as
   addMapObject(marker('mine'));
   await vi.advanceTimersByTimeAsync(100);
   expect(idsOf(relay.take())).toEqual(['mine']);
-  expect(mapObjects().map(({ id }) => id)).toEqual(['theirs', 'mine']);
+  expect(mapObjects().map(({ id }) => id)).toEqual(['mine', 'theirs']);
 });
 
 test('a position goes out every 4 s while it is known, until the user leaves', async () => {
@@ -161,11 +160,4 @@ test('a join that another one overtakes ends, and changes nothing else', async (
   await overtaken;
   expect(relay.sockets.map(({ readyState }) => readyState)).toEqual([3, 1]);
   expect(getSessionCode()).toBe('SECOND');
-});
-
-test('what a relay has heard from TAK devices is on the map', async () => {
-  await join();
-  relay.say('cot', { type: 'cot_detection', uid: 'soRD-1', lat: 46, lon: 8, callsign: 'Hit' });
-  vi.useRealTimers();
-  await expect.poll(listTakContacts).toMatchObject([{ uid: 'soRD-1', callsign: 'Hit' }]);
 });

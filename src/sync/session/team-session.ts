@@ -2,10 +2,10 @@
  * The session that a team shares: joining, leaving, and coming back to it. A newer join, or leaving, overtakes a join that
  * still waits for the network: it ends what it began and changes nothing else.
  */
-import { markForTranslation } from '../../core/i18n/translation';
+import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { getSharedDisplayName } from '../../location/location-hooks';
-import { getOwnTakIdentity } from '../../objects/store/item-hooks';
+import { getOwnTakIdentity, teamWarning } from '../../objects/store/item-hooks';
 import { readLinkAddress } from '../links/link-address';
 import { type LinkStatus, openTeamLinks, registerTeamLink } from '../links/link-list';
 import { teamEvents } from '../team-events';
@@ -134,3 +134,4 @@ getSharedDisplayName.connect(() =>
   openTeamLinks().length > 0 && isNamed(teamSyncIdentity.name) ? teamSyncIdentity.name : '',
 );
 getOwnTakIdentity.connect(() => ({ callsign: teamSyncIdentity.name, team: teamSyncIdentity.team }));
+teamWarning.connect(() => (isTeamSyncConnected() ? translateText('This also changes the map of your team.') : ''));
