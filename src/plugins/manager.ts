@@ -10,6 +10,7 @@ import { PluginBus } from './engine/broker';
 import type { FlagStore, LatLon, PluginEvents, PluginHostServices } from './engine/host-services';
 import { PluginRuntime, type PluginRuntimeOptions } from './engine/runtime';
 import { PluginFlags } from './flags';
+import { watchFolder } from './folder-watch';
 import { ItemWatch } from './item-watch';
 import { listMenuEntries } from './operations/interface';
 import { pluginOperations } from './operations/operations';
@@ -64,7 +65,6 @@ type InstallOptions = {
 const wrongDownload = markForTranslation('The download does not match the published plugin. Try again later.');
 /** In milliseconds: of a package on a slow connection. */
 const downloadPatience = 600_000;
-const folderWatchPause = 1000;
 
 export class PluginManager {
   readonly bus = new PluginBus();
@@ -79,7 +79,8 @@ export class PluginManager {
   #options: PluginManagerOptions;
   #host: PluginHostServices;
   #items = new ItemWatch((change) => this.deliver('items', change));
-  #folderTimers = new Map<PluginEntry, ReturnType<typeof setInterval>>();
+  /** How the watch of each opened folder ends. */
+  #folderWatches = new Map<PluginEntry, () => void>();
   #positionWatchers = 0;
 
   constructor(options: PluginManagerOptions) {
@@ -212,8 +213,8 @@ export class PluginManager {
 
   stopAll(): void {
     for (const entry of this.entries) this.stop(entry);
-    for (const timer of this.#folderTimers.values()) clearInterval(timer);
-    this.#folderTimers.clear();
+    for (const endWatch of this.#folderWatches.values()) endWatch();
+    this.#folderWatches.clear();
   }
 
   async setEnabled(id: string, isOn: boolean): Promise<boolean> {
@@ -251,8 +252,8 @@ export class PluginManager {
   #replace(old: PluginEntry | undefined, entry?: PluginEntry): void {
     if (old) {
       this.stop(old);
-      clearInterval(this.#folderTimers.get(old));
-      this.#folderTimers.delete(old);
+      this.#folderWatches.get(old)?.();
+      this.#folderWatches.delete(old);
     }
     this.entries = [...this.entries.filter((other) => other !== old), ...(entry ? [entry] : [])];
     this.#followListeners();
@@ -357,30 +358,18 @@ export class PluginManager {
     const entry: PluginEntry = { ...readEntry(await readPluginFolder(folder)), folder };
     this.#replace(entry.manifest ? this.find(entry.manifest.id) : undefined, entry);
     if (entry.manifest) await this.start(entry, true);
-    this.#watchFolder(entry, folder, stamp);
+    const endWatch = watchFolder(folder, stamp, {
+      onChange: () => this.#readChangedFolder(entry, folder),
+      onFailure: (error) => entry.runtime?.addLog('error', `The folder could not be read: ${errorText(error)}`),
+    });
+    this.#folderWatches.set(entry, endWatch);
     return entry;
   }
 
-  #watchFolder(entry: PluginEntry, folder: FileSystemDirectoryHandle, first: string): void {
-    let stamp = first;
-    let isChecking = false;
-    const check = async (): Promise<void> => {
-      const next = await folderStamp(folder);
-      if (next === stamp) return;
-      stamp = next;
-      if (entry.manifest) await this.reload(entry.manifest.id);
-      else Object.assign(entry, readEntry(await readPluginFolder(folder)));
-      this.onChange();
-    };
-    const watch = async (): Promise<void> => {
-      if (isChecking) return;
-      isChecking = true;
-      await check().catch((error) =>
-        entry.runtime?.addLog('error', `The folder could not be read: ${errorText(error)}`),
-      );
-      isChecking = false;
-    };
-    this.#folderTimers.set(entry, setInterval(watch, folderWatchPause));
+  async #readChangedFolder(entry: PluginEntry, folder: FileSystemDirectoryHandle): Promise<void> {
+    if (entry.manifest) await this.reload(entry.manifest.id);
+    else Object.assign(entry, readEntry(await readPluginFolder(folder)));
+    this.onChange();
   }
 
   #running(): PluginRuntime[] {

@@ -9,14 +9,11 @@ import { rememberGpsChoice } from './session/share-position';
 import { setSyncTeam } from './session/team-session';
 import { autoConnectAtakBridge } from './tak/auto-connect';
 import { isLocalTakNetworkSupported } from './tak/local-network';
-import { receiveCot } from './tak/receive';
-import { teamEvents } from './team-events';
 
 export function initTeamSync(): void {
   setSyncTeam(findTeamColor(settings.takTeam)?.name ?? 'Cyan', teamColorHex(settings.takTeam));
   startSendingToTeam();
   followChat();
-  teamEvents.cot.add((record) => receiveCot(JSON.stringify(record), 'sync ws', { source: 'session' }));
   rememberGpsChoice();
   resumeWithPage();
   void restoreLastSyncSession();

@@ -9,8 +9,6 @@ export const teamEvents = {
   status: createListeners('team-status'),
   radio: createListeners('team-radio'),
   chat: createListeners<[message: unknown]>('team-chat'),
-  /** A relay may bring in what TAK devices near it say. */
-  cot: createListeners<[record: object]>('team-cot'),
   /** `open` shows its place on the map, if it has one. */
   notice: createListeners<[notice: TeamNotice, open?: () => void]>('team-notice'),
   /** What this device sends to others. */

@@ -1,5 +1,7 @@
 /** The page's map for tests, small so that it draws fast. Its raster tiles are empty, and none is fetched. */
+import { validateStyleMin } from '@maplibre/maplibre-gl-style-spec';
 import { addProtocol } from 'maplibre-gl';
+import { expect } from 'vitest';
 import { services } from '../core/services';
 import { initBaseLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
@@ -26,7 +28,10 @@ export async function showSmallMap(): Promise<MapView> {
   return map;
 }
 
+/** The renderer would check the app's own layers only if it were asked to: `addCheckedLayer`. */
 export function removeSmallMap(): void {
+  const style = currentMap()?.getStyle();
   currentMap()?.remove();
   document.getElementById('map3d')?.remove();
+  if (style) expect(validateStyleMin(style)).toEqual([]);
 }

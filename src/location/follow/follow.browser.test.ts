@@ -1,4 +1,4 @@
-import type { GeoJSONSource } from 'maplibre-gl';
+import { type GeoJSONSource, restoreNow, setNow } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { setHost } from '../../core/host';
@@ -31,6 +31,7 @@ beforeEach(async () => {
   feature.start();
 });
 afterEach(() => {
+  restoreNow();
   turnGpsOff();
   removeSmallMap();
   button.remove();
@@ -286,4 +287,18 @@ test('without a compass, the course of a walk is the heading', () => {
   expect(gps.heading).toBeNull();
   walk(1.2);
   expect(gps.heading).toBeCloseTo(200);
+});
+
+test('a new position is there at once, and what the user brings into view fades in', async () => {
+  map.removeLayer('base'); // its tiles fade as well
+  walkTo(46.5, 8); // from a receiver: the map doesn't follow
+  await map.once('idle');
+  setNow(performance.now()); // a fade never ends
+  walkTo(46.501, 8);
+  await map.once('idle');
+  const idle = vi.fn();
+  map.on('idle', idle);
+  map.jumpTo({ center: [8.1, 46.5] });
+  for (let frame = 0; frame < 20; frame++) await map.once('render');
+  expect(idle).not.toHaveBeenCalled();
 });

@@ -9,6 +9,7 @@ import { drawTopLayers } from '../../map/drawing/top-layers';
 import { redrawOwnPosition } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';
+import { moveWithoutFade } from '../../map/renderer/renderer-internals';
 import { getSharedDisplayName } from '../location-hooks';
 import {
   estimateListeners,
@@ -61,6 +62,7 @@ function drawPosition(latitude: number, longitude: number, callsign: string): vo
     if (key === state.drawnKey && map.getSource(sourceId)) return;
     const properties = { ...(isHeadingKnown && { hasHeading: 1 }), ...(isOld && { isOld: 1 }), callsign };
     const geometry = { type: 'Point' as const, coordinates: [longitude, latitude] };
+    moveWithoutFade(map);
     drawTopLayers(
       floors.position,
       sourceId,

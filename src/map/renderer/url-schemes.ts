@@ -97,8 +97,8 @@ export function absolutizeStyleUrls<Style>(style: Style): Style {
 }
 
 /** Those of the map's sources that read the world map. */
-export const listWorldSources = (): string[] =>
-  Object.entries(currentMap()?.getStyle()?.sources ?? {})
+export const listWorldSources = (style = currentMap()?.getStyle()): string[] =>
+  Object.entries(style?.sources ?? {})
     .filter(([, source]) => source.type === 'vector' && source.tiles?.[0]?.startsWith(`${worldTileScheme}:`))
     .map(([id]) => id);
 

@@ -1,5 +1,5 @@
 /** Brings the style tweaks that are on onto the map, and takes the others off. */
-import type { VectorSourceSpecification } from 'maplibre-gl';
+import type { StyleSpecification, VectorSourceSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
 import * as hooks from '../../map/map-hooks';
 import { mapReady } from '../../map/map-ready';
@@ -32,14 +32,14 @@ export function applyStyleTweaks(): void {
   removeTweakLayers((tweak) => !active.includes(tweak));
   restyleBoundaryLabels(style);
   restyleBasemapBoundaries(style, active.includes('borders'));
-  drawPlainTweaks(map, active);
+  drawPlainTweaks(map, style, active);
   for (const drawing of Object.keys(drawings) as TweakDrawing[]) void drawSpecial(drawing);
 }
 
-function drawPlainTweaks(map: MapView, active: StyleTweak[]): void {
+function drawPlainTweaks(map: MapView, style: StyleSpecification, active: StyleTweak[]): void {
   const plain = active.filter((tweak) => !styleTweakKinds[tweak].special);
   if (plain.length === 0) return;
-  const source = styleTweakSource(map);
+  const source = styleTweakSource(map, style);
   const layers = plain.flatMap((tweak) => plainTweakLayers(tweak, source));
   placeTweakLayers(layers.sort((a, b) => heightOf(a) - heightOf(b)));
 }
@@ -56,8 +56,8 @@ function heightOf(layer: PlainLayer): number {
 const ownSource = 'quarl-style-tweaks';
 
 /** Over a basemap that is drawn from the same tiles, they are its own: none loads twice. */
-function styleTweakSource(map: MapView): string {
-  const [present] = listWorldSources();
+function styleTweakSource(map: MapView, style: StyleSpecification): string {
+  const [present] = listWorldSources(style);
   if (present) return present;
   const source: VectorSourceSpecification = {
     type: 'vector',

@@ -5,7 +5,7 @@ import { currentMap } from '../../map/map-view';
 import { contourThresholds } from './contour-intervals';
 import { contourTileUrl } from './contour-tiles';
 import { contourLabelPaint, regularFont } from './palette';
-import { addTweakLayers, removeTweakLayers } from './tweak-layers';
+import { addTweakLayers, hasStyle, removeTweakLayers } from './tweak-layers';
 
 const color = '#8b5a2b';
 const source = 'ql-contours';
@@ -46,7 +46,7 @@ const makeLayers = (): LayerSpecification[] => [
 /** Lines of another unit or interval are replaced. */
 export function addContourLayers(): void {
   const map = currentMap();
-  if (!map?.getStyle()) return;
+  if (!map || !hasStyle()) return;
   const url = contourTileUrl();
   if (map.getSource<VectorTileSource>(source)?.tiles?.[0] !== url) removeTweakLayers((tweak) => tweak === 'contours');
   if (!map.getSource(source)) {

@@ -9,7 +9,7 @@ import { currentMap } from '../../map/map-view';
 import { showToast } from '../../ui/toasts';
 import { borderLinePaint, byZoom, countyLabelPaint, regularFont } from './palette';
 import { isStyleTweakActive } from './tweak-choice';
-import { addTweakLayers } from './tweak-layers';
+import { addTweakLayers, hasStyle } from './tweak-layers';
 
 const timeLimit = 60_000; // ms
 
@@ -66,7 +66,7 @@ export async function addCountyLines(): Promise<void> {
   try {
     const { areas, lines } = await loadBoundaryLines();
     const map = currentMap();
-    if (!map?.getStyle() || !isStyleTweakActive('countylines') || map.getLayer('ql-county-line')) return;
+    if (!map || !hasStyle() || !isStyleTweakActive('countylines') || map.getLayer('ql-county-line')) return;
     const attribution = 'County boundaries © US Census TIGER · Provinces © Natural Earth (public domain)';
     map.addSource('ql-counties', { type: 'geojson', data: areas, attribution });
     map.addSource('ql-county-lines', { type: 'geojson', data: lines });

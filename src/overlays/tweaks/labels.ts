@@ -6,7 +6,7 @@ import { preferredName } from '../../map/renderer/label-language';
 import { boldFont, byZoom, placeLabelPaint, poiLabelPaint, regularFont } from './palette';
 import { seaGlyphs } from './poi-glyphs';
 import type { StyleTweak } from './tweak-choice';
-import { addTweakLayers } from './tweak-layers';
+import { addTweakLayers, hasStyle } from './tweak-layers';
 
 const source = 'ql-labels-pmt';
 
@@ -133,7 +133,7 @@ export async function openLabels(): Promise<(tweaks: readonly StyleTweak[]) => v
 
 function addLabelLayers(tweaks: readonly StyleTweak[], url: string): void {
   const map = currentMap();
-  if (!map?.getStyle()) return;
+  if (!map || !hasStyle()) return;
   if (!map.getSource(source)) {
     map.addSource(source, { type: 'vector', url, attribution: 'Natural Earth · GeoNames' });
   }

@@ -5,7 +5,7 @@ import { services } from '../../core/services';
 import { currentMap } from '../../map/map-view';
 import { preferredName } from '../../map/renderer/label-language';
 import { byZoom, placeLabelPaint, regularFont } from './palette';
-import { addTweakLayers } from './tweak-layers';
+import { addTweakLayers, hasStyle } from './tweak-layers';
 
 const source = 'ql-parks-pmt';
 
@@ -61,7 +61,7 @@ export async function openParks(): Promise<() => void> {
   const url = await openParksArchive();
   return () => {
     const map = currentMap();
-    if (!map?.getStyle()) return;
+    if (!map || !hasStyle()) return;
     if (!map.getSource(source)) map.addSource(source, { type: 'vector', url, attribution: 'USGS PAD-US' });
     addTweakLayers('parks', parkLayers(), 'ground');
   };

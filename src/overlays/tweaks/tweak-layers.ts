@@ -4,9 +4,9 @@
  */
 import type { LayerSpecification } from 'maplibre-gl';
 import { recordError } from '../../core/error-log';
-import { addStyleLayer } from '../../map/drawing/drawing-layers';
 import { floorOf } from '../../map/drawing/floors';
 import { currentMap } from '../../map/map-view';
+import { addCheckedLayer } from '../../map/renderer/renderer-internals';
 import type { StyleTweak } from './tweak-choice';
 
 const isOfTweaks = (id: string): boolean => id.startsWith('ql-');
@@ -20,6 +20,9 @@ function listLayers() {
   const map = currentMap();
   return (map?.getLayersOrder() ?? []).flatMap((id) => map?.getLayer(id) ?? []);
 }
+
+/** False while a new style loads. Asking the renderer for its style would make it write one down. */
+export const hasStyle = (): boolean => (currentMap()?.getLayersOrder() ?? []).length > 0;
 
 /** The layer directly above all tweaks; none when they are on top. */
 const styleTweakAnchorLayer = (): string | undefined =>
@@ -57,11 +60,12 @@ export function placeTweakLayers(layers: readonly LayerSpecification[], level: L
 /** From the top down, so that a new layer finds its place between those that are there. */
 function stackBelow(layers: LayerSpecification[], ceiling?: string): void {
   const map = currentMap();
+  if (!map) return;
   let above = ceiling;
   for (const layer of layers.reverse()) {
     try {
-      if (!map?.getLayer(layer.id)) addStyleLayer(map, layer, above);
-      if (map?.getLayer(layer.id)) above = layer.id;
+      if (!map.getLayer(layer.id)) addCheckedLayer(map, layer, above);
+      if (map.getLayer(layer.id)) above = layer.id;
     } catch (error) {
       recordError(error, 'style tweaks');
       console.warn('[style tweaks]', layer.id, error);

@@ -179,7 +179,13 @@ test('operations are looked up by name, and get a record whatever the plugin sen
     const say = (run) => { try { console.log(String(run())); } catch (error) { console.log(error.message); } };
     say(() => quarl.items.get(5).id);
     say(() => quarl.map.metric());`,
-    { operations: new Map([...pluginOperations, ['items.get', echo]]) },
+    {
+      operations: new Map([
+        ['log', pluginOperations.get('log') as Operation],
+        ['plugin.info', () => ({})],
+        ['items.get', echo],
+      ]),
+    },
   );
   expect(logOf(plugin).slice(0, 2)).toEqual(['INFO 5', 'INFO map.metric is not part of plugin API level 5']);
 });

@@ -3,7 +3,8 @@ import type { LinkStatus } from './link-list';
 
 /** Who and where a member is, an item, the deletion of one, and a text or voice note. */
 export type SyncMessageType = 'hi' | 'pos' | 'obj' | 'del' | 'chat';
-/** A record of CoT comes from relays alone. */
+
+/** `cot` is what a relay has heard from TAK devices. This app sends none. */
 export type ReceivedType = SyncMessageType | 'cot';
 
 export type ChannelEvents = {

@@ -1,5 +1,6 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
+import type { CotRecord } from '../../exchange/cot/cot-record';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
@@ -96,7 +97,7 @@ export class OpenSession implements ChannelEvents {
     if (type === 'hi') this.#greet(payload, from);
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
-    if (type === 'cot') teamEvents.cot.tell(payload);
+    if (type === 'cot') void attempt('session-cot', () => takeCot(payload));
     const { id } = payload;
     if (type === 'del' && isId(id)) this.#takeSoon(() => removeRemoteObject(id, from));
     if (type === 'obj') {
@@ -133,6 +134,12 @@ export class OpenSession implements ChannelEvents {
     if (status !== 'open' && this.transport === 'lan') this.items.clear();
     teamEvents.status.tell();
   }
+}
+
+/** What TAK devices say is read by code that most sessions don't need. */
+async function takeCot(payload: Payload): Promise<void> {
+  const { ingestCot } = await import('../tak/ingest');
+  ingestCot(payload as CotRecord, { source: 'session' });
 }
 
 const isId = (value: unknown): value is string | number => ['string', 'number'].includes(typeof value) && value !== '';
