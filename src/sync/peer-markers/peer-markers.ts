@@ -63,8 +63,10 @@ function drawPeer(peer: SyncPeer): void {
   updateHtmlMarker(marker, content, peerTooltip(peer));
 }
 
+/** In steps too small to be seen: each new size paints all markers anew, also while the map moves. */
 function scale(marker: Marker): void {
-  const text = peerMarkerScale(currentMap()?.getZoom() ?? Number.NaN).toFixed(3);
+  const zoom = currentMap()?.getZoom() ?? Number.NaN;
+  const text = peerMarkerScale(Math.round(zoom * 4) / 4).toFixed(3);
   const { style } = marker.getElement();
   if (style.getPropertyValue('--ql-peer-scale') !== text) style.setProperty('--ql-peer-scale', text);
 }
