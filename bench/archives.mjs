@@ -4,15 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import { chromiumPath } from '../scripts/chromium.mjs';
-import { median, printRatio } from './figures.mjs';
+import { median, printRatio, rounds } from './figures.mjs';
 
-const rounds = 8;
 const tileCount = 100_000;
 
 async function measureWriting(page) {
   const times = { app: [], storage: [] };
   let size = 0;
-  for (let round = 0; round < rounds; round++) {
+  for (const _ of rounds(20)) {
     const packed = await page.evaluate((count) => globalThis.archiveBench.pack(count), tileCount);
     size = packed.size;
     times.app.push(packed.time);
@@ -41,22 +40,18 @@ async function measureMemory(page) {
 }
 
 async function measureReading(page) {
-  const times = await page.evaluate(
-    ([count, rounds]) => globalThis.archiveBench.read(count, rounds),
-    [tileCount, rounds],
-  );
+  const times = await page.evaluate((count) => globalThis.archiveBench.read(count, 8), tileCount);
   const medians = ['app', 'reader'].map((name) => median(times.map((time) => time[name])));
   printRatio('Reading 500 tiles for the renderer', medians, 'the reader package alone', 1.5);
 }
 
 /** In a browser with a profile of its own: private windows write their files many times slower. */
 export async function measureArchives(address) {
-  console.log('\nOffline map archives');
   const profile = mkdtempSync(join(tmpdir(), 'bench-profile-'));
   const browser = await chromium.launchPersistentContext(profile, { executablePath: chromiumPath() });
   try {
     const page = await browser.newPage();
-    await page.goto(`${address}/bench/archives.html`);
+    await page.goto(`${address}/archives.html`);
     await page.waitForFunction(() => globalThis.archiveBench);
     await measureWriting(page);
     await measureMemory(page);

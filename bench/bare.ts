@@ -30,7 +30,7 @@ const map = new RendererMap({
   canvasContextAttributes: { antialias: false, powerPreference: 'high-performance' },
 });
 type Image = { id: string; width: number; height: number; data: number[]; pixelRatio: number };
-const { images } = style.metadata as { images: Image[] };
+const { images = [] } = (style.metadata ?? {}) as { images?: Image[] };
 map.once('style.load', () => {
   for (const { id, data, pixelRatio, ...size } of images) {
     map.addImage(id, { ...size, data: new Uint8Array(data) }, { pixelRatio });

@@ -7,7 +7,7 @@ const frameTime = 16;
 const symbolInterval = 120;
 
 /** A device that tells positions and headings when the measurement wants it to. */
-function replaceDevice() {
+export function replaceDevice() {
   localStorage.quarlith_perm_state_v2 = '{"disclosureSeen":true}';
   const watches = [];
   const device = {
@@ -135,8 +135,8 @@ export async function measureFollowing(browser, address) {
     }),
   );
   const bare = freshPage(() =>
-    openPage(browser, `${address}/bench/bare.html`, { style, move: (page) => replay(page, path) }),
+    openPage(browser, `${address}/bare.html`, { style, move: (page) => replay(page, path) }),
   );
   await app.measure(); // the bare page needs its way
-  await comparePages({ app, bare }, { work: 'Main thread, ten seconds of following heading up' }, { work: 1.25 });
+  await comparePages({ app, bare }, 60, 'Main thread, ten seconds of following heading up', 1.25);
 }

@@ -1,7 +1,7 @@
 // How the app bears 10,000 map items: 6,000 markers, 3,000 lines of 50 points and 1,000 areas.
-import { median, printRatio, viewport } from './figures.mjs';
+import { median, printRatio, rounds, viewport } from './figures.mjs';
+import { listTasks } from './tasks.mjs';
 
-const rounds = 8;
 const itemCount = 10_000;
 const settings = { mapCenter: { lat: 46.5, lng: 8 }, mapZoom: 9 };
 
@@ -31,7 +31,7 @@ async function readStart(page, count) {
 async function measureStarts(filled, empty) {
   const times = { filled: [], empty: [] };
   const pages = { filled, empty };
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(25)) {
     for (const name of round % 2 ? ['filled', 'empty'] : ['empty', 'filled']) {
       await pages[name].reload();
       times[name].push(await readStart(pages[name], name === 'filled' ? itemCount : 0));
@@ -45,7 +45,7 @@ async function measureStarts(filled, empty) {
 
 async function timeEdits(page, type) {
   const times = [];
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(8)) {
     times.push(await page.evaluate(([type, round]) => globalThis.quarlBench.edit(type, round), [type, round]));
   }
   return [median(times.map(({ app }) => app)), median(times.map(({ renderer }) => renderer))];
@@ -53,7 +53,7 @@ async function timeEdits(page, type) {
 
 async function measureDeletions(page) {
   const deletions = { first: [], last: [] };
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(12)) {
     for (const place of round % 2 ? ['first', 'last'] : ['last', 'first']) {
       await page.waitForTimeout(1500); // the second copy of the one before is written
       deletions[place].push(await page.evaluate((place) => globalThis.quarlBench.deleteItem(place), place));
@@ -70,25 +70,9 @@ async function measureDeletions(page) {
   console.log(`That writes ${first} kB, and ${last} kB`);
 }
 
-/**
- * The tasks that keep the main thread working for over 50 ms. Its waiting for a map drawn without a graphics card, or for
- * other programs, doesn't count.
- */
 async function listLongTasks(page, act) {
   await page.waitForTimeout(3000);
-  await page.requestGC(); // of what was measured before
-  const browser = page.context().browser();
-  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
-  await act();
-  await page.waitForTimeout(3000);
-  const { traceEvents } = JSON.parse(await browser.stopTracing());
-  const mainThreads = traceEvents.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  return traceEvents
-    .filter(
-      ({ name, tid, pid }) => name === 'RunTask' && mainThreads.some((main) => main.tid === tid && main.pid === pid),
-    )
-    .map(({ tdur }) => tdur / 1000)
-    .filter((time) => time > 50);
+  return (await listTasks(page, act)).filter((time) => time > 50);
 }
 
 const printLongTasks = (label, tasks) =>
@@ -97,7 +81,6 @@ const printLongTasks = (label, tasks) =>
   );
 
 export async function measureItems(browser, address) {
-  console.log(`\nWith ${itemCount} map items`);
   const empty = await openPage(browser, address);
   const page = await openPage(browser, address);
   await page.evaluate(() => globalThis.quarlBench.fill());

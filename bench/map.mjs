@@ -1,9 +1,7 @@
 // How much the app adds to the bare renderer: both pages are measured in turns.
-import { median, printRatio, viewport } from './figures.mjs';
+import { median, printRatio, rounds, viewport } from './figures.mjs';
 
-const rounds = 10;
-
-/** Notes when the page's map has first drawn everything. */
+/** Notes when the page's map has first drawn everything, and of what style that was: later the app adds to it. */
 function watchFirstMap() {
   let map;
   Object.defineProperty(globalThis, '_quarlMap', {
@@ -12,6 +10,7 @@ function watchFirstMap() {
       map = created;
       map.once('idle', () => {
         globalThis.firstMapAt = performance.now();
+        globalThis.firstStyle = created.getStyle();
       });
     },
   });
@@ -58,18 +57,23 @@ export async function openPage(
     const { metrics } = await devtools.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
   };
+  const start = async () => {
+    await page.reload();
+    await waitForMap();
+    return page.evaluate(() => globalThis.firstMapAt);
+  };
   return {
+    page,
+    start,
     async measure() {
       cachedTiles = 0;
-      await page.reload();
-      await waitForMap();
-      const start = await page.evaluate(() => globalThis.firstMapAt);
+      await start();
       await prepare(page);
       await page.waitForTimeout(1500);
       const before = await mainThreadTime();
       const { frames, features } = await move(page);
       if (features === 0) throw new Error(`${address} shows no tiles`);
-      return { start, work: (await mainThreadTime()) - before, frames, cachedTiles };
+      return { work: (await mainThreadTime()) - before, frames, cachedTiles };
     },
     readStyle: () => readStyle(page),
     close: () => context.close(),
@@ -78,22 +82,20 @@ export async function openPage(
 
 /** The renderer alone, with the style of the app's page. */
 export const openBarePage = async (browser, address, app, options) =>
-  openPage(browser, `${address}/bench/bare.html`, { style: await app.readStyle(), ...options });
+  openPage(browser, `${address}/bare.html`, { style: await app.readStyle(), ...options });
 
-/** Measures both pages in turns, prints the figures that have a label, and closes the pages. */
-export async function comparePages(pages, labels, limits = { work: 1.15 }, base = 'bare renderer') {
+/** Measures the main thread of both pages in turns, for about as many seconds, and closes them. */
+export async function comparePages(pages, seconds, label, limit = 1.15, base = 'bare renderer') {
   const results = { app: [], bare: [] };
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(seconds)) {
     for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
   }
   if (results.app.some(({ cachedTiles }) => cachedTiles === 0)) {
     throw new Error("The app's tiles didn't come by way of its service worker");
   }
 
-  for (const [key, label] of Object.entries(labels)) {
-    const times = [results.app, results.bare].map((list) => median(list.map((result) => result[key])));
-    printRatio(label, times, base, limits[key]);
-  }
+  const times = [results.app, results.bare].map((list) => median(list.map(({ work }) => work)));
+  printRatio(label, times, base, limit);
   const [app, bare] = [results.app, results.bare].map((list) => median(list.map(({ frames }) => frames)));
   console.log(`Frames drawn meanwhile: ${app}, ${base} ${bare}`);
   for (const page of Object.values(pages)) await page.close();
@@ -102,12 +104,7 @@ export async function comparePages(pages, labels, limits = { work: 1.15 }, base 
 export async function measureMap(browser, address) {
   const app = await openPage(browser, `${address}/`);
   const bare = await openBarePage(browser, address, app);
-  const limits = { start: 1.25, work: 1.15 };
-  const labels = {
-    start: 'First complete map, from navigation',
-    work: 'Main thread, ten seconds of panning and zooming',
-  };
-  await comparePages({ app, bare }, labels, limits);
+  await comparePages({ app, bare }, 60, 'Main thread, ten seconds of panning and zooming');
 }
 
 /** The desktop workspace with the map items beside the map, which is as large as the bare one. */
@@ -119,5 +116,5 @@ export async function measureWorkspace(browser, address) {
   };
   const app = await openPage(browser, `${address}/`, { size: { width: 1440, height: 900 }, prepare: dockItems });
   const bare = await openBarePage(browser, address, app, { size: { width: 900, height: 900 } });
-  await comparePages({ app, bare }, { work: 'The same in the desktop workspace, with Map Items docked' });
+  await comparePages({ app, bare }, 60, 'The same in the desktop workspace, with Map Items docked');
 }

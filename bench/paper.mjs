@@ -1,7 +1,5 @@
 // What it costs to bring in a GPX file and a teammate's items, and to draw the map of a printed sheet.
-import { median, printRatio, viewport } from './figures.mjs';
-
-const rounds = 8;
+import { median, printRatio, rounds, viewport } from './figures.mjs';
 
 /** `prepare` is called with each of the names; it makes ready what is then measured. */
 async function compare(page, devtools, prepare, names) {
@@ -10,7 +8,7 @@ async function compare(page, devtools, prepare, names) {
     return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
   };
   const times = names.map(() => ({ whole: [], thread: [] }));
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(20)) {
     for (const place of round % 2 ? [1, 0] : [0, 1]) {
       await page.evaluate(([prepare, name]) => globalThis.paperBench[prepare](name), [prepare, names[place]]);
       await page.waitForTimeout(1000);
@@ -30,7 +28,6 @@ async function compare(page, devtools, prepare, names) {
 }
 
 export async function measurePaper(browser, address) {
-  console.log('\nFiles and paper');
   const page = await browser.newPage({ viewport });
   page.setDefaultTimeout(120_000); // for a busy machine
   await page.goto(address);

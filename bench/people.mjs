@@ -9,6 +9,6 @@ async function showPeople(page) {
 export async function measurePeople(browser, address) {
   const app = await openPage(browser, `${address}/`, { prepare: showPeople });
   const bare = await openBarePage(browser, address, app, { prepare: showPeople });
-  const labels = { work: 'Main thread, the same panning with 300 people who report every 4 s' };
-  await comparePages({ app, bare }, labels, { work: 1.25 }, '300 plain markers');
+  const label = 'Main thread, the same panning with 300 people who report every 4 s';
+  await comparePages({ app, bare }, 40, label, 1.25, '300 plain markers');
 }

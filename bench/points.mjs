@@ -1,10 +1,7 @@
 // How fast the map follows a pan among the stored points of one style.
-import { median, printRatio, viewport } from './figures.mjs';
-
-const rounds = 8;
+import { median, printRatio, rounds, viewport } from './figures.mjs';
 
 export async function measurePoints(browser, address) {
-  console.log('\nPoints of interest');
   const page = await browser.newPage({ viewport });
   page.setDefaultTimeout(120_000); // for a busy machine
   await page.goto(address);
@@ -12,7 +9,7 @@ export async function measurePoints(browser, address) {
   await page.waitForTimeout(4000); // lets the app install its service worker
   await page.evaluate(() => globalThis.pointsBench.fill());
   const times = { app: [], renderer: [] };
-  for (let round = 0; round < rounds; round++) {
+  for (const round of rounds(15)) {
     for (const by of round % 2 ? ['renderer', 'app'] : ['app', 'renderer']) {
       times[by].push(await page.evaluate(([by, round]) => globalThis.pointsBench.pan(by, round), [by, round]));
     }

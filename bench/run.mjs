@@ -1,6 +1,8 @@
 // `npm run bench`: what the app adds to the bare renderer, how it bears a map full of items, and how fast its archives
 // are. Everything is measured in one run, in turns with what it is compared to, so that the machine counts for both.
 import { spawn } from 'node:child_process';
+import { availableParallelism, loadavg } from 'node:os';
+import { parseArgs } from 'node:util';
 import { chromium } from '@playwright/test';
 import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
@@ -10,53 +12,105 @@ import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
 import { measurePaper } from './paper.mjs';
 import { measurePeople } from './people.mjs';
+import { measureItemsPanel, measurePositions } from './phone.mjs';
 import { measurePoints } from './points.mjs';
+import { measureStart } from './start.mjs';
 import { measureShadedMap, measureShading } from './terrain.mjs';
 import { writeTiles } from './write-tiles.mjs';
+
+const groups = {
+  start: { about: 'the first complete map, and the longest task until then', measures: [measureStart] },
+  map: { about: 'panning and zooming', measures: [measureMap, measureWorkspace] },
+  position: { about: 'following the user, and drawing a position', measures: [measureFollowing, measurePositions] },
+  people: { about: 'a team on the map', measures: [measurePeople] },
+  terrain: { about: 'slope angle, and sun and shade', measures: [measureShading, measureShadedMap] },
+  items: { about: '10,000 map items', measures: [measureItems, measureItemsPanel] },
+  points: { about: '50,000 points of interest', measures: [measurePoints] },
+  paper: { about: 'files and printed sheets', measures: [measurePaper] },
+  archives: { about: 'offline map archives', measures: [(_browser, address) => measureArchives(address)] },
+};
+const longestRun = 10; // minutes
+
+const { values, positionals } = parseArgs({ options: { help: { type: 'boolean' } }, allowPositionals: true });
+const unknown = positionals.filter((name) => !Object.hasOwn(groups, name));
+if (unknown.length > 0) console.error(`There is no group ${unknown.join(', ')}.\n`);
+if (values.help || unknown.length > 0) {
+  const list = Object.entries(groups).map(([name, { about }]) => `  ${name.padEnd(10)}${about}`);
+  console.log(
+    `npm run bench                 measures everything, in ${longestRun} minutes at most\nnpm run bench -- items paper  measures these groups:\n\n${list.join('\n')}`,
+  );
+  process.exit(unknown.length > 0 ? 1 : 0);
+}
+
+const started = performance.now();
+const minutes = () => (performance.now() - started) / 60_000;
 
 const port = Number(process.env.TEST_PORT ?? 4822);
 const address = `http://localhost:${port}`;
 
 /** Gives the measurements a way to the app's own functions. */
+const pageScripts = ['items-page', 'terrain-page', 'points-page', 'paper-page', 'people-page', 'camera-path'];
 const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>
     id.endsWith('/src/app/main.ts')
-      ? `${code}\nimport '/bench/items-page.ts';\nimport '/bench/terrain-page.ts';\nimport '/bench/points-page.ts';\nimport '/bench/paper-page.ts';\nimport '/bench/people-page.ts';\nimport '/bench/camera-path.ts';`
+      ? code + pageScripts.map((name) => `\nimport '/bench/${name}.ts';`).join('')
       : undefined,
 };
 
-process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `${address}/tiles/{z}/{x}/{y}` });
+const [load] = loadavg();
+if (load > availableParallelism() / 4) {
+  console.log(`Other programs keep this machine busy (load ${load.toFixed(1)}): only ratios of the main thread count.`);
+}
+console.log('Building the app …');
+process.env.VITE_SERVICES = JSON.stringify({ shortbreadTiles: `${address}/assets/tiles/{z}/{x}/{y}` });
 await build({ logLevel: 'warn', plugins: [openApp] });
+// Beside the app: what lies in its folder for assets is kept by the browser without asking the server again.
 await build({
   root: 'bench',
-  base: '/bench/',
   configFile: false,
   logLevel: 'error',
   worker: { format: 'es' },
   build: {
     target: 'es2022',
-    outDir: '../dist/bench',
+    outDir: '../dist',
+    emptyOutDir: false,
     rolldownOptions: { input: ['bench/bare.html', 'bench/archives.html'] },
   },
 });
-await writeTiles('dist/tiles');
+await writeTiles('dist/assets/tiles');
 const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(port)]);
 await new Promise((resolve) => server.stdout.once('data', resolve));
-const browser = await chromium.launch({ executablePath: chromiumPath() });
 
+/** One that fails leaves the others. */
+async function measureGroup(measures) {
+  for (const measure of measures) {
+    const browser = await chromium.launch({ executablePath: chromiumPath() });
+    try {
+      await measure(browser, address);
+    } catch (error) {
+      console.error(`${measure.name} failed:`, error);
+      process.exitCode = 1;
+    } finally {
+      await browser.close();
+    }
+  }
+}
+
+const names = positionals.length > 0 ? positionals : Object.keys(groups);
+const left = [];
 try {
-  await measureMap(browser, address);
-  await measureWorkspace(browser, address);
-  await measureFollowing(browser, address);
-  await measurePeople(browser, address);
-  await measureShading(browser, address);
-  await measureShadedMap(browser, address);
-  await measureItems(browser, address);
-  await measurePoints(browser, address);
-  await measurePaper(browser, address);
-  await measureArchives(address);
+  for (const [index, name] of names.entries()) {
+    // A busy machine would go on for hours.
+    if (positionals.length === 0 && minutes() > longestRun) {
+      left.push(name);
+      continue;
+    }
+    console.log(`\n[${index + 1}/${names.length}] ${name}: ${groups[name].about}`);
+    await measureGroup(groups[name].measures);
+  }
 } finally {
-  await browser.close();
   server.kill();
 }
+console.log(`\nMeasured in ${minutes().toFixed(1)} minutes.`);
+if (left.length > 0) console.log(`The time was up before these: npm run bench -- ${left.join(' ')}`);

@@ -1,18 +1,15 @@
 // How fast the app shades the terrain: new tiles until they are on the map.
-import { median, printRatio, viewport } from './figures.mjs';
+import { median, printRatio, rounds, viewport } from './figures.mjs';
 import { comparePages, openPage } from './map.mjs';
 
-const rounds = 8;
-
 export async function measureShading(browser, address) {
-  console.log('\nTerrain');
   const page = await browser.newPage({ viewport });
   page.setDefaultTimeout(120_000); // for a busy machine
   await page.goto(address);
   await page.waitForFunction(() => globalThis.terrainBench && globalThis._quarlMap?.loaded());
   await page.waitForTimeout(4000); // lets the app install its service worker
   const times = { slope: [], sun: [], recode: [] };
-  for (let round = 0; round < rounds; round++) {
+  for (const _ of rounds(25)) {
     times.slope.push(await page.evaluate(() => globalThis.terrainBench.shade('slopeAngle')));
     times.recode.push(await page.evaluate(() => globalThis.terrainBench.recode()));
     times.sun.push(await page.evaluate(() => globalThis.terrainBench.shade('sunShade')));
@@ -30,5 +27,5 @@ export async function measureShadedMap(browser, address) {
       prepare: (page) => page.evaluate((overlay) => globalThis.terrainBench[overlay](), overlay),
     });
   const pages = { app: await openWith('showSlopes'), bare: await openWith('showPictures') };
-  await comparePages(pages, { work: 'Panning with slope angle on' }, { work: 1.5 }, 'a ready-made overlay');
+  await comparePages(pages, 40, 'Panning with slope angle on', 1.5, 'a ready-made overlay');
 }

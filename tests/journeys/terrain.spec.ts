@@ -18,11 +18,18 @@ async function serveSlopes(page: Page, context: BrowserContext): Promise<void> {
   await context.route(elevationService, (route) => answerWithTile(route, Buffer.from(picture, 'base64')));
 }
 
-/** Beside the crosshair and the panels. */
+/** Beside the crosshair and the panels, once nothing fades in any more. */
 async function readMap(page: Page): Promise<string> {
-  await waitForMap(page);
-  const picture = await page.screenshot({ clip: { x: 560, y: 200, width: 2, height: 2 } });
-  return picture.toString('base64');
+  let shown = '';
+  const hasSettled = async () => {
+    await waitForMap(page);
+    const before = shown;
+    const picture = await page.screenshot({ clip: { x: 560, y: 200, width: 2, height: 2 } });
+    shown = picture.toString('base64');
+    return shown === before;
+  };
+  await expect.poll(hasSettled).toBe(true);
+  return shown;
 }
 
 test('saved elevation shows the steep ground without a network, also after a reload', async ({ page, context }) => {

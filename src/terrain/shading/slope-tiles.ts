@@ -116,7 +116,7 @@ function requestNewest(overlay: string, tile: TileAddress, mode: string, signal:
 
 /** For a sheet of paper, which has the colours of the day and is drawn while the map may change. */
 export const paperSlopes = (template: string): string =>
-  template.replace(/^quarl-slope:\/\/([^/]+)/, (_, mode: string) => `quarl-slope://paper:${mode.replace('-red', '')}`);
+  template.replace('angle-red', settings.colorblind ? 'angle-cb' : 'angle').replace('quarl-slope://', '$&paper:');
 
 export const answerSlopeTile: AddProtocolAction = async ({ url }, { signal }) => {
   const [, paper, mode, ...numbers] = url.match(/^quarl-slope:\/\/(paper:)?([^/]+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];

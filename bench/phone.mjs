@@ -1,0 +1,86 @@
+// What a day in the field costs on a phone that is four times slower.
+import { median, printFrames, printRatio, rounds, viewport } from './figures.mjs';
+import { replaceDevice } from './follow.mjs';
+import { longestTask } from './tasks.mjs';
+
+const positions = 60;
+const frameTime = 16; // ms
+const steps = 10; // in which the renderer's worker answers
+const rest = 480; // ms of the page's clock, in which labels fade
+
+export async function slowDown(page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+}
+
+async function openApp(browser, address, options = {}) {
+  const context = await browser.newContext({ viewport, ...options });
+  const page = await context.newPage();
+  page.setDefaultTimeout(120_000); // for a busy machine
+  await page.addInitScript(replaceDevice);
+  await page.goto(address);
+  await page.waitForFunction(() => globalThis.quarlBench && globalThis._quarlMap?.loaded());
+  await page.waitForTimeout(4000); // lets the app load its features and install its service worker
+  return page;
+}
+
+/** How often the map is drawn for a user who walks on while the map stands still. */
+export async function measurePositions(browser, address) {
+  const page = await openApp(browser, address, { permissions: ['geolocation'] });
+  await page.evaluate(() => globalThis._quarlMap.jumpTo({ center: [8, 46], zoom: 4 }));
+  await page.locator('#locateBtn').click();
+  await page.locator('#locateBtn.gps-locked[aria-busy=false]').waitFor();
+  await page.waitForTimeout(2000);
+  await page.mouse.move(320, 150);
+  await page.mouse.down();
+  await page.mouse.move(380, 180, { steps: 5 });
+  await page.mouse.up(); // a moved map no longer follows
+  await page.locator('#locateBtn:not(.gps-locked)').waitFor();
+  await page.evaluate(() => {
+    const map = globalThis._quarlMap;
+    const point = (longitude) => ({ type: 'Point', coordinates: [longitude, 46] });
+    map.addSource('plain', { type: 'geojson', data: point(8) });
+    map.addLayer({ id: 'plain', type: 'circle', source: 'plain' });
+    globalThis.drawn = 0;
+    map.on('render', () => globalThis.drawn++);
+    globalThis.moveCircle = (longitude) => map.getSource('plain').setData(point(longitude));
+  });
+  await page.waitForTimeout(2000);
+  await slowDown(page);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const countFrames = async (move) => {
+    await page.evaluate(() => {
+      globalThis.drawn = 0;
+    });
+    for (let count = 1; count <= positions; count++) {
+      await page.evaluate(([move, longitude]) => globalThis[move](longitude), [move, 8 + count / 50]);
+      for (let step = 0; step < steps; step++) await page.clock.runFor(frameTime);
+      await page.clock.runFor(rest);
+    }
+    return page.evaluate(() => globalThis.drawn);
+  };
+  const frames = [await countFrames('walkTo'), await countFrames('moveCircle')];
+  printFrames(`The map for ${positions} positions`, frames, 'for a circle that moves', 1.5);
+  await page.context().close();
+}
+
+/** Until the list can be used, with 10,000 items and without any. */
+export async function measureItemsPanel(browser, address) {
+  const times = [];
+  for (const isFilled of [true, false]) {
+    const page = await openApp(browser, address);
+    if (isFilled) await page.evaluate(() => globalThis.quarlBench.fill());
+    await page.waitForTimeout(3000);
+    await slowDown(page);
+    const tasks = [];
+    for (const _ of rounds(15)) {
+      tasks.push(await longestTask(page, () => page.locator('#btnObjects').click()));
+      await page.locator('#objPanel [data-click="closeObjPanel"]').click();
+      await page.waitForTimeout(1000);
+    }
+    times.push(median(tasks));
+    await page.context().close();
+  }
+  printRatio('Longest task when Map Items opens with 10,000 items', times, 'without items', 1.5);
+}
