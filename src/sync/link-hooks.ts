@@ -1,6 +1,7 @@
 /** What the panel and others ask of links whose code loads when one is opened. */
 import { hook } from '../core/hook';
 import type { PortInfo } from '../core/ports/byte-port';
+import type { listDrones } from './drones/drone-table';
 import type { LinkStatus } from './links/link-list';
 
 const closed = (): LinkStatus => 'closed';
@@ -8,9 +9,14 @@ const closed = (): LinkStatus => 'closed';
 export const getTakServerStatus = hook(closed);
 export const getAtakStatus = hook(closed);
 
-export type AtakSerialInfo = PortInfo & { mode: 'manual' | 'auto' };
+/** Of a device on a cable. `auto`: port and speed were found by a search. */
+export type CableInfo = PortInfo & { mode: 'manual' | 'auto' };
 /** Null while no TAK device or detector is on the cable. */
-export const getAtakSerialInfo = hook((): AtakSerialInfo | null => null);
+export const getAtakSerialInfo = hook((): CableInfo | null => null);
+
+/** Null while no drone's radio is on the cable. */
+export const getDroneSerialInfo = hook((): CableInfo | null => null);
+export const getDrones = hook((): ReturnType<typeof listDrones> => []);
 
 export type RadioState = {
   state: 'off' | 'connecting' | 'syncing' | 'ready';

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
 import { create, toBinary } from '@bufbuild/protobuf';
 import { Mesh, Portnums } from '@meshtastic/protobufs';
 import { expect, type Page, test } from '@playwright/test';
-import { WebSocket } from 'ws';
+import { common, MavLinkProtocolV2 } from 'node-mavlink';
+import { WebSocket, WebSocketServer } from 'ws';
 import { waitForMap } from './steps';
 
 test.use({
@@ -42,7 +44,8 @@ test('over a TAK server others see the user, and a person whom a detector finds 
   await expect.poll(() => heard.join()).toMatch(/lat="39.82\d+" lon="-98.57\d+".*callsign="Ana"/);
 
   const now = new Date().toISOString();
-  other.send(`<event version="2.0" uid="soRD-1" type="a-u-G" how="m-g" time="${now}" start="${now}" stale="${now}">
+  const later = new Date(Date.now() + 3_600_000).toISOString();
+  other.send(`<event version="2.0" uid="soRD-1" type="a-u-G" how="m-g" time="${now}" start="${now}" stale="${later}">
     <point lat="39.8283" lon="-98.5795" hae="0" ce="1" le="1"/>
     <detail><contact callsign="Thermal hit"/><remarks>Conf: 91%</remarks></detail></event>`);
   await expect(page.getByRole('alert')).toContainText('Detection HIGH: Thermal hit (91%)');
@@ -126,4 +129,22 @@ test('a radio on the cable shows its name and whom it hears, and carries the cha
       (globalThis as unknown as { radioHeard: number[][] }).radioHeard.map((bytes) => String.fromCharCode(...bytes)),
     );
   await expect.poll(async () => (await sent()).join()).toContain('On my way');
+});
+
+test('a drone is on the map and in the panel while its link is open', async ({ page }) => {
+  const bridge = new WebSocketServer({ port: 0 });
+  const fields = { lat: 398_283_000, lon: -985_795_000, relativeAlt: 9000 };
+  const position = Object.assign(new common.GlobalPositionInt(), fields);
+  bridge.on('connection', (app) => app.send(new MavLinkProtocolV2(7, 1).serialize(position, 1)));
+  const panel = await openSection(page, 'Drone tracking');
+  await panel.getByRole('button', { name: 'Connect WebSocket Drone' }).click();
+  await expect(page.getByRole('alert')).toContainText('Enter the MAVLink bridge URL');
+  await panel.getByLabel('Drone bridge address').fill(`localhost:${(bridge.address() as AddressInfo).port}`);
+  await panel.getByRole('button', { name: 'Connect WebSocket Drone' }).click();
+  await expect(panel.locator('#syncDroneSection')).toContainText('Alt 9.0 m');
+  await expect(page.getByTitle('Drone 7')).toHaveCount(1);
+  for (const app of bridge.clients) app.terminate();
+  await expect(page.getByRole('alert')).toContainText('The link to the drone was lost');
+  await expect(page.getByTitle('Drone 7')).toHaveCount(0);
+  bridge.close();
 });

@@ -1,6 +1,6 @@
 /** Hands all open links what the team should have: each change of an item, and the user's position every 4 s. */
 import { moduleState } from '../../core/module-state';
-import { gps, shownFixAgeMs } from '../../location/position/gps-state';
+import { gps, positionListeners, shownFixAgeMs } from '../../location/position/gps-state';
 import { itemFeed } from '../../objects/store/item-feed';
 import { sendSoon } from '../../objects/store/publishing';
 import { freezeSilentPeers } from '../session/peers';
@@ -18,6 +18,7 @@ export function startSendingToTeam(): void {
     for (const item of changed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendItem?.(item)));
     for (const { id } of removed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendDeletion?.(id)));
   });
+  positionListeners.add((_fix, isFirst) => isFirst && tick());
   teamEvents.status.add(runWhileNeeded);
   runWhileNeeded();
 }

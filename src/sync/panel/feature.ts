@@ -14,6 +14,7 @@ export {
   toggleSyncAdvanced,
 } from './join-form';
 export { connectSyncATAK, connectSyncATAKSerial, disconnectSyncATAK } from './links/atak';
+export { connectSyncDrone, connectSyncDroneSerial, disconnectSyncDrone } from './links/drones';
 export { connectMeshRadio, disconnectMeshRadio } from './links/mesh-radio';
 export { toggleLocalTakMesh } from './links/nearby-tak';
 export { connectSyncTAK, disconnectSyncTAK, onSyncTakChoiceChange } from './links/tak-server';

@@ -2,8 +2,9 @@
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { oncePerFrame } from '../../core/timing';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
+import { getDrones } from '../link-hooks';
 import { ownPosition } from '../links/send-to-team';
-import { getSyncStatus, type SyncTransport, type TeamSyncStatus } from '../session/team-session';
+import { getSyncStatus, isTeamSyncConnected, type TeamSyncStatus } from '../session/team-session';
 import { teamEvents } from '../team-events';
 import { fillJoinForm } from './join-form';
 import { renderLinkSections, showRadioSection } from './link-sections';
@@ -27,34 +28,46 @@ export const closeTeamSyncPanel = (): void => closePanel(panelId);
 
 const element = (id: string): HTMLElement => document.getElementById(id) as HTMLElement;
 
-const transportNames = (): Record<SyncTransport, string> => ({
+const transportNames = (): Record<TeamSyncStatus['transport'], string> => ({
   p2p: translateText('P2P Internet'),
   lan: translateText('LAN Hub'),
+  mavlink: translateText('MAVLink Drone'),
 });
 
 function renderPanel(): void {
   const status = getSyncStatus();
   renderStatus(status);
   for (const id of ['syncSetup', 'syncJoinBar']) element(id).hidden = status.connected;
-  for (const id of ['syncActive', 'syncActiveBar']) element(id).hidden = !status.connected;
+  for (const id of ['syncActive', 'syncActiveBar']) element(id).hidden = !isTeamSyncConnected();
   element('syncGpsNotice').hidden = ownPosition() !== null;
   element('syncActiveCode').textContent = status.code;
   element('syncTransportName').textContent = transportNames()[status.transport];
-  if (status.connected) renderPeerList();
+  if (isTeamSyncConnected()) renderPeerList();
   renderLinkSections();
 }
 
-function renderStatus({ connected, code, transport, peers, linkStatus }: TeamSyncStatus): void {
+/** A drone on a cable is there without a session, too. */
+function statusText({ connected, transport, peers }: TeamSyncStatus): string {
+  const drones = getDrones().length;
+  if (!connected && drones === 0) return translateText('Not connected');
+  return [
+    transportNames()[connected ? transport : 'mavlink'],
+    connected && transport !== 'mavlink' ? translatePlural('{n} peer', '{n} peers', peers) : '',
+    drones > 0 ? translatePlural('{n} drone', '{n} drones', drones) : '',
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+function renderStatus(status: TeamSyncStatus): void {
+  const { connected, code, transport, linkStatus } = status;
   const isWaiting = connected && linkStatus !== 'open';
-  element('syncDot').className = `sync-dot ${isWaiting ? 'wait' : connected ? 'on' : 'off'}`;
-  const name = transportNames()[transport];
-  element('syncStatusText').textContent = !connected
-    ? translateText('Not connected')
-    : isWaiting
-      ? translateText('{transport} · reconnecting…', { transport: name })
-      : `${name} · ${translatePlural('{n} peer', '{n} peers', peers)}`;
+  element('syncDot').className = `sync-dot ${isWaiting ? 'wait' : connected || getDrones().length > 0 ? 'on' : 'off'}`;
+  element('syncStatusText').textContent = isWaiting
+    ? translateText('{transport} · reconnecting…', { transport: transportNames()[transport] })
+    : statusText(status);
   const badge = element('syncCodeBadge');
-  badge.hidden = !connected;
+  badge.hidden = !code;
   badge.textContent = code;
 }
 

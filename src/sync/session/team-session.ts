@@ -20,7 +20,7 @@ export type SyncTransport = SavedSyncSession['transport'];
 export type TeamSyncStatus = {
   connected: boolean;
   code: string | null;
-  transport: SyncTransport;
+  transport: SyncTransport | 'mavlink';
   /** Those who aren't frozen. */
   peers: number;
   linkStatus: LinkStatus;
@@ -30,19 +30,22 @@ const state = moduleState(() => ({
   running: null as OpenSession | null,
   /** Waits for the network. */
   joining: null as OpenSession | null,
+  /** Ends the link to a drone's bridge, which takes the place of a session. */
+  closeDrone: null as (() => void) | null,
 }));
 
 export const isTeamSyncConnected = (): boolean => state.running !== null;
 export const isJoiningTeamSync = (): boolean => state.joining !== null;
 export const getSessionCode = (): string | null => state.running?.code ?? null;
-export const getSyncTransport = (): SyncTransport => state.running?.transport ?? 'p2p';
+export const getSyncTransport = (): TeamSyncStatus['transport'] =>
+  state.closeDrone ? 'mavlink' : (state.running?.transport ?? 'p2p');
 
 export const getSyncStatus = (): TeamSyncStatus => ({
-  connected: isTeamSyncConnected(),
+  connected: isTeamSyncConnected() || state.closeDrone !== null,
   code: getSessionCode(),
   transport: getSyncTransport(),
   peers: countLivePeers(),
-  linkStatus: state.running?.linkStatus ?? 'closed',
+  linkStatus: state.closeDrone ? 'open' : (state.running?.linkStatus ?? 'closed'),
 });
 
 /** Why a join ended that was overtaken: there is nothing to tell the user. */
@@ -102,7 +105,9 @@ function forgetSession(): void {
 /** Nobody gets anything from this device any more from the moment of the call on. */
 async function endSessions(): Promise<void> {
   const ending = [state.running, state.joining];
-  Object.assign(state, { running: null, joining: null });
+  const { closeDrone } = state;
+  Object.assign(state, { running: null, joining: null, closeDrone: null });
+  closeDrone?.();
   await Promise.all(ending.map((session) => session?.close()));
 }
 
@@ -111,6 +116,20 @@ export async function leaveTeamSession(): Promise<void> {
   forgetSession();
   teamEvents.status.tell();
   await ending;
+}
+
+/** In place of the session that runs, until a team is joined or `close` is called. The app doesn't come back to it. */
+export async function beginDroneSession(close: () => void): Promise<void> {
+  const leaving = leaveTeamSession();
+  state.closeDrone = close;
+  teamEvents.status.tell();
+  await leaving;
+}
+
+export function endDroneSession(close: () => void): void {
+  if (state.closeDrone !== close) return;
+  state.closeDrone = null;
+  teamEvents.status.tell();
 }
 
 /** For a session that the device may have slept through. */

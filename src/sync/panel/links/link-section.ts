@@ -1,8 +1,9 @@
 /** What the sections of the other links have in common. They are closed at first. */
 import { errorText } from '../../../core/error-text';
+import { host } from '../../../core/host';
 import { translateText } from '../../../core/i18n/translation';
 import { moduleState } from '../../../core/module-state';
-import { html, icon, type TemplateResult } from '../../../ui/markup';
+import { html, icon, nothing, type TemplateResult } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import type { LinkStatus } from '../../links/link-list';
 import { OvertakenError } from '../../session/team-session';
@@ -30,7 +31,11 @@ export function statusText(status: LinkStatus): string {
   return status === 'connecting' ? translateText('Connecting…') : translateText('Connection lost. Reconnecting…');
 }
 
-const state = moduleState(() => ({ busy: new Set<string>() }));
+const state = moduleState(() => ({
+  busy: new Set<string>(),
+  /** By field: the fields go when their link opens, and come back when it ends. */
+  typed: new Map<string, string>(),
+}));
 
 type Button = {
   label: string;
@@ -46,6 +51,9 @@ export const linkButton = ({ label, press, work = '', isPrimary = false }: Butto
   </button>
 `;
 
+/** The user has closed the browser's list of ports. */
+const isCancelled = (error: unknown): boolean => error instanceof DOMException && error.name === 'NotFoundError';
+
 /** Runs what a button does, once at a time. `failure` makes a message of the reason. */
 export async function runLinkAction(
   work: string,
@@ -58,7 +66,7 @@ export async function runLinkAction(
   try {
     await run();
   } catch (error) {
-    if (error instanceof OvertakenError) return;
+    if (error instanceof OvertakenError || isCancelled(error)) return;
     showToast(failure(translateText(errorText(error))), { type: 'error', duration: 9000 });
   } finally {
     state.busy.delete(work);
@@ -87,7 +95,8 @@ export const addressField = ({ id, label, placeholder, value = '' }: Address) =>
       class="ui-field"
       inputmode="url"
       placeholder=${placeholder}
-      value=${value}
+      value=${state.typed.get(id) ?? value}
+      @input=${({ target }: Event) => state.typed.set(id, (target as HTMLInputElement).value)}
       autocapitalize="off"
       autocomplete="off"
       spellcheck="false"
@@ -98,9 +107,10 @@ export const addressField = ({ id, label, placeholder, value = '' }: Address) =>
 
 const baudRates = [57_600, 115_200, 230_400, 460_800, 921_600];
 
+/** Only the Android app can find port and speed by itself. */
 export const baudField = (id: string, label: string) => html`
   <select id=${id} class="ui-field" aria-label=${label}>
-    <option value="auto">${translateText('Auto-detect port / baud')}</option>
+    ${host().usbSerial ? html`<option value="auto">${translateText('Auto-detect port / baud')}</option>` : nothing}
     ${baudRates.map((rate) => html`<option value=${rate}>${translateText('{v} baud', { v: rate })}</option>`)}
   </select>
 `;

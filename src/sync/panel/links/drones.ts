@@ -1,0 +1,134 @@
+/** The section of drones: their bridges and cables, and what they tell. */
+import { host } from '../../../core/host';
+import { translatePlural, translateText } from '../../../core/i18n/translation';
+import { qConfirm } from '../../../ui/dialogs';
+import { html, icon, nothing, repeat } from '../../../ui/markup';
+import { showToast } from '../../../ui/toasts';
+import { getDroneSerialInfo, getDrones } from '../../link-hooks';
+import { readLinkAddress } from '../../links/link-address';
+import { getSyncTransport, isTeamSyncConnected } from '../../session/team-session';
+import {
+  addressField,
+  baudField,
+  linkButton,
+  linkSection,
+  readBaudRate,
+  requireText,
+  runLinkAction,
+} from './link-section';
+
+const addressId = 'syncDroneUrl';
+const baudId = 'syncDroneBaud';
+
+export function droneSection() {
+  const drones = getDrones();
+  const isConnected = getSyncTransport() === 'mavlink' || getDroneSerialInfo() !== null;
+  return linkSection({
+    id: 'syncDroneSection',
+    title: translateText('Drone tracking (MAVLink)'),
+    status: !isConnected
+      ? translateText('Not connected')
+      : drones.length > 0
+        ? translatePlural('{n} drone', '{n} drones', drones.length)
+        : translateText('Connected'),
+    content: isConnected ? connected(drones) : setUp(),
+  });
+}
+
+const serialSetUp = () => html`
+  ${baudField(baudId, translateText('Drone serial port and baud rate'))}
+  ${linkButton({
+    label: translateText('Connect USB / Serial'),
+    press: connectSyncDroneSerial,
+    work: 'connectSyncDroneSerial',
+  })}
+`;
+
+const name = (text: string) => html`<b translate="no">${text}</b>`;
+
+const setUp = () => html`
+  ${addressField({
+    id: addressId,
+    label: translateText('Drone bridge address'),
+    placeholder: 'ws://192.168.4.1:5760',
+  })}
+  ${linkButton({
+    label: translateText('Connect WebSocket Drone'),
+    press: connectSyncDrone,
+    work: 'connectSyncDrone',
+    isPrimary: true,
+  })}
+  ${host().usbSerial || navigator.serial ? serialSetUp() : nothing}
+  <p class="sync-note">
+    ${translateText('Use')} ${name('DroneBridge ESP32')} (ws://192.168.4.1:5760), ${name('mavproxy')}
+    <code translate="no">--out=wsserver:0.0.0.0:5760</code>${translateText(
+      ', any MAVLink WebSocket bridge, or direct USB/telemetry-radio serial. Auto-detect scans supported USB adapters and common baud rates; manual baud selection remains available.',
+    )}
+  </p>
+`;
+
+type Drone = ReturnType<typeof getDrones>[number];
+
+const connected = (drones: Drone[]) => html`
+  ${
+    drones.length > 0
+      ? html`<ul class="sync-peers ui-group">${repeat(drones, ({ id }) => id, droneRow)}</ul>`
+      : html`<p class="ui-empty">${translateText('No drone has told its position yet.')}</p>`
+  }
+  ${linkButton({ label: translateText('Disconnect Drone'), press: disconnectSyncDrone })}
+`;
+
+function droneRow({ id, alt, headingDeg, battery, satellites, groundspeed, armed }: Drone) {
+  const details = [
+    `Alt ${alt.toFixed(1)} m`,
+    headingDeg == null ? '' : `${Math.round(headingDeg)}°`,
+    battery == null ? '' : `${battery}%`,
+    satellites == null ? '' : `${satellites} sats`,
+    groundspeed == null ? '' : `${groundspeed.toFixed(1)} m/s`,
+    armed ? 'ARMED' : '',
+  ];
+  return html`
+    <li class="ui-row">
+      ${icon('drone')}
+      <span class="ui-row-text">
+        <span class="ui-row-label">${translateText('Drone {id}', { id })}</span>
+        <span class="ui-row-sub">${details.filter(Boolean).join(' · ')}</span>
+      </span>
+    </li>
+  `;
+}
+
+export async function connectSyncDrone(): Promise<void> {
+  const typed = requireText(addressId, translateText('Enter the MAVLink bridge URL'));
+  if (!typed) return;
+  const question = translateText('A drone bridge takes the place of your team session. Leave the session and connect?');
+  if (isTeamSyncConnected() && !(await qConfirm(question, { okLabel: translateText('Leave Session') }))) return;
+  await runLinkAction(
+    'connectSyncDrone',
+    async () => {
+      const url = readLinkAddress(typed);
+      const { connectDroneWebSocket } = await import('../../drones/drone-links');
+      await connectDroneWebSocket(url);
+      showToast(translateText('Drone connected'));
+    },
+    (error) => translateText('Drone connect failed: {error}', { error }),
+  );
+}
+
+export const connectSyncDroneSerial = (): Promise<void> =>
+  runLinkAction(
+    'connectSyncDroneSerial',
+    async () => {
+      const { connectDroneSerial } = await import('../../drones/drone-links');
+      const { baudRate } = await connectDroneSerial(readBaudRate(baudId));
+      const detected = baudRate ? ` at ${baudRate} baud` : '';
+      showToast(translateText('Direct MAVLink serial connected{detected}', { detected }));
+    },
+    (msg) => translateText('Serial MAVLink unavailable: {msg}', { msg }),
+  );
+
+export async function disconnectSyncDrone(): Promise<void> {
+  const { disconnectDroneLinks } = await import('../../drones/drone-links');
+  disconnectDroneLinks();
+  showToast(translateText('Drone disconnected'));
+}
