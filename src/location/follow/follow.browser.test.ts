@@ -292,6 +292,8 @@ test('without a compass, the course of a walk is the heading', () => {
 test('a new position is there at once, and what the user brings into view fades in', async () => {
   map.removeLayer('base'); // its tiles fade as well
   walkTo(46.5, 8); // from a receiver: the map doesn't follow
+  await eventually(() => expect(map.queryRenderedFeatures({ layers: ['gps3d-arrow'] })).not.toHaveLength(0));
+  map.triggerRepaint();
   await map.once('idle');
   setNow(performance.now()); // a fade never ends
   walkTo(46.501, 8);

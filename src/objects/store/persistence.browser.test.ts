@@ -445,7 +445,7 @@ test.each([
   await loadMapItems();
   const isWhole = () => mapObjects().length === 150 && mapObjects().every((item) => item.photo === photo);
   expect(isWhole()).toBe(true);
-  expect(banner()).not.toContain('damaged');
+  expect(banner() ?? '').not.toContain('damaged');
   await startAgain();
   expect(isWhole()).toBe(true);
   expect(await kvStore.keys()).not.toContain(key);

@@ -13,7 +13,7 @@ beforeEach(showPageFrame);
 
 test('a search finds what contains it in the question, the answer or the search words', () => {
   const find = (query: string) => filterHelpTopics(helpTopics, query).map(({ id }) => id);
-  expect(find('   ')).toHaveLength(23);
+  expect(find('   ')).toHaveLength(helpTopics.length);
   expect(find('tippecanoe')).toEqual(['import-pmtiles']);
   expect(find('SHARE')).toEqual(find('share'));
   expect(find('share')).toContain('share-map-qr');
