@@ -45,7 +45,7 @@ async function isSame(folder: FileSystemDirectoryHandle, key: string, value: unk
 async function copyStore(database: IDBPDatabase, storeName: string, changed: string[] | null): Promise<void> {
   const folder = await openCopyFolder(database.name);
   const names = new Set<string>();
-  for await (const name of folder.keys()) names.add(name);
+  for await (const name of folder.keys()) if (name !== unfinishedName) names.add(name); // that one is used again
   const isOutdated = (key: string): boolean =>
     !names.has(fileNameOf(key)) || (!isFixed(key) && (changed?.includes(key) ?? true));
   const copy = async (key: string, value: unknown): Promise<void> => {
