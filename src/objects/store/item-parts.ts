@@ -4,7 +4,6 @@
  */
 import type { LatLng } from '../../core/geo/lat-lng';
 import type { MapObject } from './map-object';
-import { savedFields } from './object-fields';
 
 type ItemRecord = Partial<MapObject>;
 
@@ -13,12 +12,12 @@ type Run = { key?: string; items: MapObject[] };
 
 /** New items go into the part before them, and those at the beginning into the first. */
 export function listRuns(objects: readonly MapObject[], parts: ReadonlyMap<string, readonly ItemRecord[]>): Run[] {
-  const homes = new Map<string, string>();
-  for (const [key, records] of parts) for (const { id } of records) homes.set(String(id), key);
+  const homes = new Map<unknown, string>();
+  for (const [key, records] of parts) for (const { id } of records) homes.set(id, key);
   const runs: Run[] = [{ items: [] }];
   const begun = new Set<string>();
   for (const item of objects) {
-    const key = homes.get(String(item.id));
+    const key = homes.get(item.id);
     // What is somewhere else in the list goes into the part there.
     const isNext = key !== undefined && !begun.has(key);
     if (isNext && runs[runs.length - 1].key) runs.push({ items: [] });
@@ -52,15 +51,22 @@ export function findPartEnds(lengths: readonly number[]): number[] {
 
 const isSamePoint = (a?: LatLng | null, b?: LatLng | null): boolean => a?.lat === b?.lat && a?.lng === b?.lng;
 
+/** Items that are read have their places as copies. */
+function isSamePlace(field: keyof MapObject, record: ItemRecord, item: MapObject): boolean {
+  if (field === 'latlng') return isSamePoint(record.latlng, item.latlng);
+  const [before, points] = [record.latlngs, item.latlngs];
+  if (field !== 'latlngs' || !before || before.length !== points?.length) return false;
+  return before.every((point, index) => isSamePoint(point, points[index]));
+}
+
 /**
- * Whether the item is still as it was stored. Its lists and blocks needn't be looked through, since a changed one is a
- * new one. Only places are copied when items are read.
+ * Whether the item is as it was when it was stored. Its lists and blocks needn't be looked through: a changed one is a
+ * new one. All items are compared with each save, so this is the quickest loop.
  */
-export const isSavedAs = (record: ItemRecord, item: MapObject): boolean =>
-  savedFields.every((field) => {
-    if (record[field] === item[field]) return true;
-    if (field === 'latlng') return isSamePoint(record.latlng, item.latlng);
-    const [before, points] = [record.latlngs, item.latlngs];
-    if (field !== 'latlngs' || before?.length !== points?.length) return false;
-    return before?.every((point, index) => isSamePoint(point, points?.[index])) ?? false;
-  });
+export function isSavedAs(record: ItemRecord, item: MapObject): boolean {
+  for (const name in item) {
+    const field = name as keyof MapObject;
+    if (record[field] !== item[field] && !isSamePlace(field, record, item)) return false;
+  }
+  return true;
+}

@@ -265,8 +265,8 @@ async function describe({ objects, folders, periods }: ItemLists, known: Stored)
     const records: MapObject[] = [];
     const recordTexts: string[] = [];
     for (const item of items) {
-      const record = pickFields(item, 'saved') as MapObject;
-      records.push(record);
+      const record = pickFields(item, 'saved');
+      records.push({ ...item });
       recordTexts.push(JSON.stringify(record.photo ? { ...record, photo: draft.addPhoto(record.photo) } : record));
       await pause();
     }

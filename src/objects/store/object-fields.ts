@@ -73,8 +73,6 @@ export const itemFields = Object.entries(fields) as [keyof MapObject, ItemField]
 const fieldsFor = (use: FieldUse) => itemFields.filter(([, { to }]) => !to || to.includes(use)).map(([field]) => field);
 const usedFields = { saved: fieldsFor('saved'), peers: fieldsFor('peers'), cloud: fieldsFor('cloud') };
 
-export const savedFields = usedFields.saved;
-
 /** The part of the item for this use. Its lists and blocks are the item's own. */
 export function pickFields(item: MapObject, use: FieldUse): Partial<MapObject> {
   const record: Record<string, unknown> = {};
