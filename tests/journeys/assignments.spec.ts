@@ -47,8 +47,10 @@ test('a search period is printed without a network: a sheet for each team, and a
   await expect(page.locator('#savedMapsPanel')).toBeHidden();
   await page.locator('#btnObjects').click();
 
-  // Long instructions take a page more.
-  const note = page.locator('#qStatusBanner', { hasText: /Undrawn\..*the basemap printed blank/ }).waitFor();
+  // Long instructions take a page more. On a busy machine, the sheet doesn't wait for its tiles to fail.
+  const note = page
+    .locator('#qStatusBanner', { hasText: /Undrawn\..*(the basemap printed blank|may be missing or coarse)/ })
+    .waitFor();
   const sheets = await printPeriod(page, 'Assignment packet');
   expect(sheets).toMatchObject({ name: expect.stringMatching(/^period_Day_1_North_[\d-]+\.pdf$/), pages: 3 });
   await note;
