@@ -5,29 +5,32 @@
 import { recordError } from '../core/error-log';
 import { wait, yieldToIdle } from '../core/timing';
 import { loadGlyphs } from '../ui/icons';
-import { addFeature, type Feature } from '../ui/page-actions';
+import { addFeature, type Feature, lateCallsBegun } from '../ui/page-actions';
 
 const modules = import.meta.glob<Feature>('../**/feature.ts');
 const actions = import.meta.glob<string[]>('../**/feature.ts', { query: '?actions', import: 'default', eager: true });
 
-/** The drawer, and the gestures that close sheets: they come first, as users expect them from the first tap on. */
-const isFirst = (path: string): boolean => path === '../shell/feature.ts';
-
-/** Returns what loads each of them. */
-export const addFeatures = (): (() => Promise<void>)[] =>
-  Object.entries(modules)
-    .sort(([a], [b]) => Number(isFirst(b)) - Number(isFirst(a)))
+/** Returns what loads each of them. Those come first that the buttons of the navigation bar need, in their order. */
+export function addFeatures(): (() => Promise<void>)[] {
+  const wanted = [...document.querySelectorAll<HTMLElement>('#bottomNav [data-click]')].map(
+    ({ dataset }) => dataset.click ?? '',
+  );
+  const placeOf = (path: string): number => wanted.findIndex((action) => actions[path].includes(action)) + 1 || 99;
+  return Object.entries(modules)
+    .sort(([a], [b]) => placeOf(a) - placeOf(b))
     .map(([path, load]) =>
       addFeature(actions[path], () => {
         loadGlyphs().catch((error) => recordError(error, 'load-icons', 'warn')); // the next feature tries again
         return load();
       }),
     );
+}
 
-/** One after another. One that can't be loaded is tried again, for as long as it takes. */
+/** One after another, and after those that the user asks for. One that can't be loaded is tried again, for as long as it takes. */
 export async function loadAllWhenIdle(features: (() => Promise<void>)[]): Promise<void> {
   const failed: typeof features = [];
   for (const load of features) {
+    await lateCallsBegun();
     await yieldToIdle();
     await load().catch((error) => {
       recordError(error, 'load-feature', 'warn');

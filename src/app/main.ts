@@ -10,7 +10,7 @@ import { followOtherPages } from '../objects/store/persistence';
 import { followServiceWorker } from '../offline/tiles/worker-messages';
 import { installDeveloperConsole } from '../shell/developer-console/install-console';
 import { initShortcutKeys } from '../shell/shortcut-keys';
-import { bindControls } from '../ui/page-actions';
+import { bindControls, repeatEarlyPress } from '../ui/page-actions';
 import { startOnboarding } from '../ui/permissions/permission-record';
 import { reloadWhenCleared } from './cleared-data';
 import './frame.css';
@@ -34,6 +34,7 @@ initShortcutKeys();
 reloadWhenCleared();
 followOtherPages();
 followServiceWorker();
+repeatEarlyPress();
 
 async function start(): Promise<void> {
   const initialised = init().catch((error) => console.error(error));

@@ -76,6 +76,9 @@ function noteLateCall(loading: Promise<void>): void {
   state.lateCalls = begun;
 }
 
+/** Ends when the actions that were called before they were there have begun. */
+export const lateCallsBegun = async (): Promise<void> => state.lateCalls;
+
 /**
  * For what users do next, such as a tap on the map for the tool that they have just chosen: runs after the actions that
  * were called before, some of which may still have to load. Returns whether it could run at once.
@@ -179,4 +182,17 @@ export function bindControls(root: ParentNode): void {
       });
     }
   }
+}
+
+declare global {
+  /** What was pressed before the app could answer: see `public/head/early-press.js`. */
+  var earlyPress: HTMLElement | null | undefined;
+}
+
+export function repeatEarlyPress(): void {
+  const { earlyPress: control } = globalThis;
+  window.onclick = null;
+  globalThis.earlyPress = null;
+  control?.removeAttribute('aria-busy');
+  control?.click();
 }

@@ -78,6 +78,20 @@ test('the buttons of the first paint have their icons, and stay in place when th
   expect(await listButtons()).toEqual(painted);
 });
 
+test('the last press before the app could answer counts', async ({ page }) => {
+  let load = () => {};
+  const loading = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route('**/assets/index-*.js', (route) => loading.then(() => route.continue()));
+  await page.goto('/', { waitUntil: 'commit' });
+  await page.locator('#btnMenu').click();
+  await page.locator('#btnLayers').click();
+  load();
+  await expect(page.locator('#layersPanel')).toBeVisible();
+  await expect(page.locator('#drawer')).toBeHidden();
+});
+
 test('the app starts without a network after one visit', async ({ page, context }) => {
   await page.goto('/');
   await page.evaluate(async () => {
