@@ -3,19 +3,12 @@
  * idle.
  */
 import { recordError } from '../core/error-log';
-import { moduleState } from '../core/module-state';
 import { wait, yieldToIdle } from '../core/timing';
-import { currentMap } from '../map/map-view';
 import { loadGlyphs } from '../ui/icons';
 import { addFeature, type Feature, lateCallsBegun } from '../ui/page-actions';
 
 const modules = import.meta.glob<Feature>('../**/feature.ts');
 const actions = import.meta.glob<string[]>('../**/feature.ts', { query: '?actions', import: 'default', eager: true });
-
-const state = moduleState(() => ({ isLoading: true }));
-
-/** Whether the page still asks for what the user sees, or may press next. */
-export const isLoading = (): boolean => state.isLoading || currentMap()?.areTilesLoaded() === false;
 
 /** Returns what loads each of them. Those come first that the buttons of the navigation bar need, in their order. */
 export function addFeatures(): (() => Promise<void>)[] {
@@ -44,7 +37,6 @@ export async function loadAllWhenIdle(features: (() => Promise<void>)[]): Promis
       failed.push(load);
     });
   }
-  state.isLoading = false;
   if (failed.length === 0) return;
   await wait(60_000);
   await loadAllWhenIdle(failed);

@@ -5,7 +5,6 @@ import { markBootStep, timeBootPhaseSync } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
 import { attempt, installGlobalErrorHooks } from '../core/error-log';
 import { setHost } from '../core/host';
-import { fetchFirstMap } from '../map/start/first-map';
 import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
 import { followServiceWorker } from '../offline/tiles/worker-messages';
@@ -16,14 +15,13 @@ import { startOnboarding } from '../ui/permissions/permission-record';
 import { reloadWhenCleared } from './cleared-data';
 import './frame.css';
 import { initEvents } from './document-events';
-import { addFeatures, isLoading, loadAllWhenIdle } from './features';
+import { addFeatures, loadAllWhenIdle } from './features';
 import { setPageGlobals } from './page-globals';
 import { quietConsole } from './quiet-console';
 import { hideBootSplash } from './startup/boot-screen';
 import { init } from './startup/init';
 import './wiring';
 
-fetchFirstMap();
 quietConsole();
 installGlobalErrorHooks();
 setPageGlobals();
@@ -35,7 +33,7 @@ timeBootPhaseSync('initEvents', initEvents);
 initShortcutKeys();
 reloadWhenCleared();
 followOtherPages();
-followServiceWorker(isLoading);
+followServiceWorker();
 repeatEarlyPress();
 
 async function start(): Promise<void> {

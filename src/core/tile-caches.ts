@@ -60,8 +60,6 @@ export type MessageToWorker =
   | { type: 'GET_TILE_CACHE_SIZE' };
 
 export type MessageToPage =
-  /** Answered with true or false. */
-  | { type: 'IS_LOADING' }
   | { type: 'CACHE_TILES_DONE'; count: number; error?: string }
   | { type: 'CLEAR_DONE' }
   | { type: 'TILE_CACHE_CLEARED' }

@@ -59,7 +59,7 @@ export function surroundWorker(answers: Record<string, (() => Response)[]> = {})
     if (!given) throw new TypeError('Failed to fetch');
     return (given.length > 1 ? (given.shift() as () => Response) : given[0])();
   }
-  const pages: { id: string; postMessage(message: unknown, ports?: MessagePort[]): void }[] = [];
+  const pages: { id: string; postMessage(message: unknown): void }[] = [];
   const clients = { matchAll: async () => [...pages] };
   const registration = { active: null as unknown };
   const globals = { location: new URL(origin), caches, fetch, clients, registration };

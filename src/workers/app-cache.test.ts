@@ -21,11 +21,6 @@ const wholeApp = () => ({
   [`${origin}/icons/a.svg`]: say('picture'),
 });
 
-const answerWith =
-  (isLoading: boolean) =>
-  (_: unknown, [port]: MessagePort[] = []) =>
-    port?.postMessage(isLoading);
-
 test('a missing picture doesn’t stop an update, a missing script does, and the next attempt gets only the rest', async () => {
   const { answers, fetched, registration } = surroundWorker(wholeApp());
   registration.active = {};
@@ -41,7 +36,7 @@ test('a missing picture doesn’t stop an update, a missing script does, and the
 
 test('the files of an earlier version stay until its last page is closed', async () => {
   const { caches, pages } = surroundWorker(wholeApp());
-  const open = (id: string) => pages.push({ id, postMessage: answerWith(false) });
+  const open = (id: string) => pages.push({ id, postMessage() {} });
   for (const name of [earlier, 'quarlith-tiles-v7', TILE_CACHE_NAME, 'quarlith-dl-j1']) await caches.open(name);
   open('before');
   await installApp();
@@ -105,19 +100,4 @@ test('the app’s own files are removed from among the tiles, also when another 
   await _evictShippedAssetsFromPermanentCaches();
   expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([tile]);
   expect(log.mock.calls[0][0]).toContain(`[sw] cannot enumerate ${TILE_CACHE_NAME} (UnknownError)`);
-});
-
-test('on a first visit the copies wait for a page that loads, and for one that never answers half a minute in all', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
-  const { fetched, pages } = surroundWorker(wholeApp());
-  const page = { id: 'a', postMessage: answerWith(true) };
-  pages.push(page);
-  const installed = installApp();
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
-  expect(fetched).toEqual([]);
-  page.postMessage = () => {};
-  await vi.advanceTimersByTimeAsync(32_000);
-  await installed;
-  expect(fetched).toHaveLength(3);
-  vi.useRealTimers();
 });

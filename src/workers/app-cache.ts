@@ -4,7 +4,6 @@
  */
 import { APP_VERSION } from '../core/app-version';
 import { APP_CACHE_PREFIX, DOWNLOAD_CACHE_PREFIX, TILE_CACHES } from '../core/tile-caches';
-import { givePagesWay } from './first-visit';
 import { isOwnOrigin, isTileRequest } from './request-kind';
 import { worker } from './worker-scope';
 
@@ -49,17 +48,11 @@ export async function findInstalledPage(): Promise<Response | undefined> {
 }
 
 /** Fetches the files that the cache doesn't have yet, some at a time, and answers which it couldn't get. */
-export async function _precacheThrottled(
-  cache: Cache,
-  files: string[],
-  workers: number,
-  waitForTurn = async () => {},
-): Promise<string[]> {
+export async function _precacheThrottled(cache: Cache, files: string[], workers: number): Promise<string[]> {
   const queue = await listMissing(cache, files);
   const missing: string[] = [];
   const work = async (): Promise<void> => {
     for (let file = queue.shift(); file; file = queue.shift()) {
-      await waitForTurn();
       // What the page has just loaded is only asked for again, not sent again.
       const request = new Request(new URL(file, worker.location.href), { cache: 'no-cache' });
       await cache.add(request).catch(() => missing.push(file as string));
@@ -71,10 +64,9 @@ export async function _precacheThrottled(
 
 /** A version that isn't whole must not take the place of one that is. */
 export async function installApp(): Promise<void> {
-  const isUpdate = worker.registration.active !== null;
-  const waitForTurn = isUpdate ? undefined : givePagesWay();
-  const missing = await _precacheThrottled(await caches.open(CACHE_NAME), APP_SHELL, 6, waitForTurn);
-  if (!isEnough(missing) && isUpdate) throw new Error(`The update is incomplete: ${missing.join(', ')}`);
+  const missing = await _precacheThrottled(await caches.open(CACHE_NAME), APP_SHELL, 6);
+  if (!isEnough(missing) && worker.registration.active)
+    throw new Error(`The update is incomplete: ${missing.join(', ')}`);
 }
 
 const listPages = () => worker.clients.matchAll({ type: 'window', includeUncontrolled: true });

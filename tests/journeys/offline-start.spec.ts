@@ -91,10 +91,6 @@ test('a page opened before an update still gets the scripts that it loads later'
     ((await page.evaluate('caches.keys()')) as string[]).filter((name) => name.startsWith('quarlith-app-'));
   // A page without a map: its prefetching would keep the old worker busy, and the new one waits for a quiet moment.
   const address = `http://localhost:${(server.address() as AddressInfo).port}/404.html`;
-  // Copies of the app wait for a page that loads.
-  await page.addInitScript(`navigator.serviceWorker.addEventListener('message', ({ ports }) => {
-    ports[0]?.postMessage(false);
-  })`);
   try {
     await page.goto(address);
     await page.evaluate("navigator.serviceWorker.register('/service-worker.js').then(() => true)");

@@ -61,10 +61,8 @@ async function updateDiagnostics(): Promise<void> {
   mapDiagnostics.tiles = (await quarlTileStats()) ?? mapDiagnostics.tiles;
 }
 
-/** While `isLoading`, the worker doesn't use the line for copies of the app. */
-export function followServiceWorker(isLoading: () => boolean): void {
-  navigator.serviceWorker?.addEventListener('message', ({ data, ports }) => {
-    if (data?.type === 'IS_LOADING') ports[0]?.postMessage(isLoading());
+export function followServiceWorker(): void {
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     // The files that tell are loaded once: a failure costs a tile its place in the account, until it is used again.
     takeWorkerMessage(data)?.catch((error) => console.warn('[tiles]', error));
   });
