@@ -22,7 +22,7 @@ async function joinTeam(browser: Browser, name: string, address: string): Promis
   await panel.getByLabel('Name').fill(name);
   await panel.getByRole('button', { name: 'More connection options' }).click();
   await panel.getByRole('button', { name: 'Local network' }).click();
-  await panel.getByLabel('Bridge address').fill(address);
+  await panel.getByRole('textbox', { name: 'Bridge address' }).fill(address);
   await panel.getByLabel('Session Code').fill('CHATCHAT22');
   await panel.getByRole('button', { name: 'Start or join session' }).click();
   await expect(panel.getByRole('button', { name: 'Leave Session' })).toBeVisible();

@@ -42,7 +42,7 @@ async function join(page: Page, code = ''): Promise<string> {
 async function chooseRelay(page: Page, address: string): Promise<void> {
   await panelOf(page).getByRole('button', { name: 'More connection options' }).click();
   await panelOf(page).getByRole('button', { name: 'Local network' }).click();
-  await panelOf(page).getByLabel('Bridge address').fill(address);
+  await panelOf(page).getByRole('textbox', { name: 'Bridge address' }).fill(address);
 }
 
 async function findFreePort(): Promise<number> {
