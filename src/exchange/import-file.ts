@@ -14,6 +14,7 @@ import { addReadItems, type Reading } from './formats/read-items';
 import { readKmlText } from './formats/read-kml';
 import { decodeXml } from './formats/xml';
 import { addSavedMapFile } from './saved-maps/saved-maps';
+import { renderSavedMapsList } from './saved-maps/saved-maps-list';
 
 const fileChooser = () => document.getElementById('importFile') as HTMLInputElement | null;
 
@@ -73,6 +74,7 @@ function bringIntoView(items: Reading['items']): void {
 /** It isn't opened, since that would replace the present map. */
 async function importSavedMap(file: File): Promise<void> {
   const { name } = await addSavedMapFile(await file.text(), file.name);
+  await renderSavedMapsList();
   const words = { escHtml: name };
   showToast(translateText('Imported saved map "{escHtml}" — open Saved Maps to load it', words), { type: 'warn' });
 }
