@@ -3,7 +3,9 @@ import { makeRoom } from '../core/storage/make-room';
 import { showUnsavedMark } from '../core/storage/unsaved';
 import '../objects/layers/pin-images';
 import '../overlays/tweaks/apply-tweaks';
+import { createPluginManager } from '../plugins/running';
 import { drawUnsavedMark } from '../ui/unsaved-mark';
 
 showUnsavedMark.connect(drawUnsavedMark);
 makeRoom.connect(async () => (await import('../offline/tiles/tile-budget')).makeRoomForItems());
+createPluginManager.connect(async () => (await import('../plugins/host')).createPluginHost());

@@ -1785,6 +1785,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Test — get my location now",
   "\"{text}\" is not a length. Example: 500 m, 1 km, 0.5 mi, 1000 ft",
   "That file is not an image this app can display.",
+  "That file is too large for a plugin to read",
   "That is not a plugin package (.quarlplugin is a zip file).",
   "That saved map could not be opened.",
   "That saved map could not be opened — showing the online basemap instead.",

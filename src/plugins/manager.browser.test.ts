@@ -41,6 +41,7 @@ test('an installed plugin and what it stores are there with the next page', asyn
   for (const line of ['INFO 0', 'INFO 5']) {
     const manager = await makeManager();
     await manager.loadAll();
+    await manager.startAll();
     const [{ runtime }] = manager.entries;
     expect(runtime && logOf(runtime)[0]).toBe(line);
     manager.stopAll();

@@ -43,7 +43,12 @@ function open(device = makeDevice(), host: PluginHostServices = {}, allows = tru
   manager.ask = ask;
   onTestFinished(() => manager.stopAll());
   const states = () => manager.entries.map((entry) => manager.state(entry));
-  return { manager, ask, states };
+  /** As the page does at its start. */
+  const load = async (): Promise<void> => {
+    await manager.loadAll();
+    await manager.startAll();
+  };
+  return { manager, ask, states, load };
 }
 
 test('a plugin is asked about once, and then starts with the page', async () => {
@@ -52,15 +57,15 @@ test('a plugin is asked about once, and then starts with the page', async () => 
   const entry = await first.manager.install(pack({ permissions: ['items'] }));
   expect([first.manager.stateText(entry), first.ask.mock.calls.length]).toEqual(['Running', 1]);
   const next = open(device);
-  await next.manager.loadAll();
+  await next.load();
   expect([next.states(), next.ask.mock.calls.length]).toEqual([['running'], 0]);
 });
 
 test('a declined plugin waits, also with the next page, until the user turns it on', async () => {
   const device = makeDevice();
   const entry = await open(device, {}, false).manager.install(pack({ permissions: ['items'] }));
-  const { manager, states, ask } = open(device);
-  await manager.loadAll();
+  const { manager, states, ask, load } = open(device);
+  await load();
   expect([manager.stateText(manager.entries[0]), ask.mock.calls.length]).toEqual(['Waiting for you to allow it', 0]);
   expect(await manager.setEnabled(entry.manifest?.id ?? '', true)).toBe(true);
   expect(states()).toEqual(['running']);
@@ -144,7 +149,7 @@ test('a plugin that was taken down stays so until the list no longer names it', 
   expect(manager.applyRevocations(['acme.a', 'x'])).toEqual(['A']);
   expect(manager.applyRevocations(['acme.a'])).toEqual([]);
   const next = open(device);
-  await next.manager.loadAll();
+  await next.load();
   const [entry] = next.manager.entries;
   expect(next.manager.stateText(entry)).toBe('Turned off: taken down from the community list');
   expect(await next.manager.setEnabled('acme.a', true)).toBe(false);
@@ -156,8 +161,8 @@ test('a plugin that froze the last page isn’t started by itself', async () => 
   const device = makeDevice();
   await open(device).manager.install(pack({}));
   device.frozen.add('acme.a');
-  const { manager, states } = open(device);
-  await manager.loadAll();
+  const { manager, states, load } = open(device);
+  await load();
   expect(manager.stateText(manager.entries[0])).toBe('Stopped: the app did not answer while this plugin was running');
   expect([states(), manager.flags.enabled('acme.a')]).toEqual([['error'], false]);
   expect(await manager.setEnabled('acme.a', true)).toBe(true);
@@ -186,8 +191,8 @@ test('a plugin starts when its mark is stored, which goes when it fails', async 
 test('a package whose manifest is wrong is listed, and can be removed', async () => {
   const device = makeDevice();
   await device.packages.setItem('old', { files: { constructor: 'x' }, installedAt: 1, origin: null });
-  const { manager } = open(device);
-  await manager.loadAll();
+  const { manager, load } = open(device);
+  await load();
   expect(manager.stateText(manager.entries[0])).toBe('Cannot load: No plugin.json');
   expect(await manager.remove('old')).toBe(true);
   expect([manager.entries, await device.packages.keys()]).toEqual([[], []]);

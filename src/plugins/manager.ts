@@ -123,7 +123,7 @@ export class PluginManager {
     return manifest !== null && !folder && this.flags.revoked(manifest.id);
   }
 
-  /** At start-up. Nobody is asked anything. */
+  /** Reads what is installed. */
   async loadAll(): Promise<void> {
     const { packages, marks } = this.#options;
     let frozen = new Set<string>();
@@ -139,6 +139,10 @@ export class PluginManager {
       this.entries.push({ ...readEntry(record.files), id, installedAt, origin, isFrozen });
     }
     this.onChange();
+  }
+
+  /** With the page. Nobody is asked anything. */
+  async startAll(): Promise<void> {
     const enabled = this.entries.filter(
       ({ manifest, isFrozen }) => manifest && !isFrozen && this.flags.enabled(manifest.id),
     );

@@ -10,12 +10,13 @@ const state = moduleState(() => ({ waiting: new Map<string, () => void>() }));
 
 /**
  * Shows a box and resolves with what its content passes to `close`, or with `cancelled` on Escape, on a press beside
- * the box, and when another box takes its place. Enter presses the button with `data-act="ok"`.
+ * the box, when another box takes its place, and when `signal` says so. Enter presses the button with `data-act="ok"`.
  */
 export function openDialogBox<Answer>(
   backdropId: string,
   cancelled: Answer,
   content: (close: (answer: Answer) => void, box: HTMLElement) => TemplateResult,
+  signal?: AbortSignal,
 ): Promise<Answer> {
   state.waiting.get(backdropId)?.();
   const backdrop = document.getElementById(backdropId) ?? document.createElement('div');
@@ -32,6 +33,7 @@ export function openDialogBox<Answer>(
     };
     const dismiss = (): void => close(cancelled);
     state.waiting.set(backdropId, dismiss);
+    signal?.addEventListener('abort', dismiss, { signal: end.signal });
     draw(box, content(close, box));
     const names = [...box.querySelectorAll('.q-dlg-title, .q-dlg-msg')].map((part) => part.textContent?.trim());
     box.ariaLabel = names.filter(Boolean).join('. ');
@@ -80,17 +82,24 @@ export type PromptOptions = DialogOptions & {
   lines?: number;
 };
 type DialogKind = 'confirm' | 'prompt' | 'alert';
-type ModalDialogOptions = PromptOptions & { kind?: DialogKind; message?: string };
+type ModalDialogOptions = PromptOptions & {
+  kind?: DialogKind;
+  message?: string;
+  /** For a question that doesn't take the place of others, and may open below them. */
+  backdropId?: string;
+  /** Takes the question back. */
+  signal?: AbortSignal;
+};
 
 const okLabels = { alert: 'OK', prompt: 'Save', confirm: 'Confirm' };
 
 export function showModalDialog(options: ModalDialogOptions & { kind: 'prompt' }): Promise<string | null>;
 export function showModalDialog(options: ModalDialogOptions & { kind?: 'confirm' | 'alert' }): Promise<boolean>;
 export function showModalDialog(options: ModalDialogOptions): Promise<string | boolean | null> {
-  const { kind = 'confirm', message, title, danger, link } = options;
+  const { kind = 'confirm', message, title, danger, link, backdropId = 'qDlgBackdrop', signal } = options;
   const isPrompt = kind === 'prompt';
   const cancelled = isPrompt ? null : false;
-  return openDialogBox<string | boolean | null>('qDlgBackdrop', cancelled, (close, box) => {
+  const content = (close: (answer: string | boolean | null) => void, box: HTMLElement): TemplateResult => {
     const confirm = () => close(isPrompt ? (box.querySelector<HTMLInputElement>('#qDlgInput')?.value ?? '') : true);
     return html`
       ${title ? titleRow(title) : nothing}
@@ -101,7 +110,8 @@ export function showModalDialog(options: ModalDialogOptions): Promise<string | b
         ${okButton(options.okLabel || okLabels[kind], confirm, danger)}
       </div>
     `;
-  });
+  };
+  return openDialogBox<string | boolean | null>(backdropId, cancelled, content, signal);
 }
 
 function withLink(message = '', link: string) {

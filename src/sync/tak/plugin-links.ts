@@ -52,8 +52,8 @@ export function injectCotText(text: string, plugin = 'Plugin', isForwarded = tru
   return true;
 }
 
-/** The call sign is empty while the user has none. */
-function ownIdentity(): object {
+/** Who the user is for plugins. The call sign is empty while the user has none. */
+export function ownTakIdentity(): Readonly<Record<string, unknown>> {
   const position = ownPosition();
   const callsign = isNamed(teamSyncIdentity.name) ? teamSyncIdentity.name : '';
   return { ...ownTakFields(), callsign, ...(position && { lat: position.lat, lon: position.lng }) };
@@ -62,7 +62,7 @@ function ownIdentity(): object {
 function tellPosition(position: OwnPosition): void {
   const { heading } = position;
   if (!isRecentPosition(position)) return;
-  teamEvents.ownTraffic.tell({ kind: 'pli', ...ownIdentity(), ...(heading !== undefined && { course: heading }) });
+  teamEvents.ownTraffic.tell({ kind: 'pli', ...ownTakIdentity(), ...(heading !== undefined && { course: heading }) });
 }
 
 registerCotLink({ isOpen: hasLinks });
@@ -73,7 +73,7 @@ registerTeamLink({
   sendChat(message) {
     if (message.type !== 'text') return false;
     const chat = { text: message.content, room: allChatRooms, messageId: geoChatId(message) };
-    teamEvents.ownTraffic.tell({ kind: 'chat', ...ownIdentity(), ...chat });
+    teamEvents.ownTraffic.tell({ kind: 'chat', ...ownTakIdentity(), ...chat });
     return true;
   },
 });

@@ -1,0 +1,85 @@
+/** Creates what runs plugins, and tells them what happens in the app. */
+import { APP_VERSION } from '../core/app-version';
+import { attempt } from '../core/error-log';
+import { host } from '../core/host';
+import { kvStore } from '../core/storage/key-value-store';
+import { positionListeners } from '../location/position/gps-state';
+import { clickListeners, longPressListeners } from '../map/map-hooks';
+import { currentMap } from '../map/map-view';
+import { itemFeed } from '../objects/store/item-feed';
+import { addCotTap } from '../sync/tak/frame-taps';
+import { teamEvents } from '../sync/team-events';
+import { appServices, describePosition, describeView } from './app-services';
+import type { OwnTrafficEvent } from './engine/host-services';
+import { createLocalFlagStore } from './flags';
+import { PluginManager } from './manager';
+import { toPluginCotEvent } from './operations/cot';
+import { createPackageStore } from './package/store';
+import { panelServices, pluginListeners, pluginLogListeners } from './running';
+import * as marks from './start-marks';
+
+/** In milliseconds: the map has come to rest. */
+const restTime = 300;
+
+function followMap(manager: PluginManager): void {
+  const tellPoint =
+    (event: 'click' | 'longpress') =>
+    ({ lat, lng: lon }: { lat: number; lng: number }): void =>
+      manager.deliver(event, { lat, lon });
+  clickListeners.add(tellPoint('click'));
+  longPressListeners.add(tellPoint('longpress'));
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  currentMap()?.on('moveend', () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      const view = manager.wants('moveend') && describeView();
+      if (view) manager.deliver('moveend', view);
+    }, restTime);
+  });
+}
+
+function followApp(manager: PluginManager): void {
+  followMap(manager);
+  itemFeed.add(manager.itemsChanged);
+  positionListeners.add((fix) => {
+    if (manager.wants('position')) manager.deliver('position', describePosition(fix));
+  });
+  teamEvents.ownTraffic.add((event) => manager.deliver('outgoing', event as OwnTrafficEvent));
+}
+
+/** Reading every frame of the TAK links costs time, so it is done for plugins that listen alone. */
+function followCot(manager: PluginManager): () => void {
+  let stop: (() => void) | undefined;
+  return () => {
+    if (manager.wants('cot') === (stop !== undefined)) return;
+    stop?.();
+    stop = stop
+      ? undefined
+      : addCotTap((frame, via) => {
+          const event = toPluginCotEvent(frame, via);
+          if (event) manager.deliver('cot', event);
+        });
+  };
+}
+
+export async function createPluginHost(): Promise<PluginManager> {
+  const { ask, ...shown } = panelServices();
+  let followListeners = (): void => {};
+  const manager = new PluginManager({
+    host: { ...appServices, ...shown, listenersChanged: () => followListeners() },
+    store: await createLocalFlagStore(),
+    packages: createPackageStore(kvStore),
+    marks,
+    app: 'QUARLITH',
+    platform: host().kind,
+    appVersion: APP_VERSION,
+  });
+  followListeners = followCot(manager);
+  manager.onChange = pluginListeners.tell;
+  manager.onLog = pluginLogListeners.tell;
+  if (ask) manager.ask = ask;
+  followApp(manager);
+  await manager.loadAll();
+  void attempt('plugins-start', () => manager.startAll());
+  return manager;
+}
