@@ -7,6 +7,7 @@ import * as manual from './i18n-manual.mjs';
 import { makeCatalog, writeCatalog } from './texts/make-catalog.mjs';
 import { readCode } from './texts/read-code.mjs';
 import { readMarkup } from './texts/read-markup.mjs';
+import { languages } from './texts/translation-rules.mjs';
 
 const catalogFile = 'src/catalog/en.ts';
 const listFiles = (folder) => readdirSync(folder, { recursive: true }).map((file) => `${folder}/${file}`);
@@ -15,8 +16,8 @@ const files = ['index.html', ...listFiles('public'), ...listFiles('src')]
   .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$|^src\/(catalog|testing)\//.test(file))
   .sort();
 const found = files.map((file) => (file.endsWith('.ts') ? readCode : readMarkup)(readFileSync(file, 'utf8'), file));
-const expectedKeys = new Set(readFileSync('scripts/texts/expected-keys.txt', 'utf8').trim().split('\n'));
-const { entries, faults } = makeCatalog(found, manual, expectedKeys);
+const translatedKeys = new Set(languages.de.keys);
+const { entries, faults } = makeCatalog(found, manual, translatedKeys);
 const catalog = writeCatalog(entries);
 
 for (const fault of faults) console.error(fault);
@@ -32,8 +33,8 @@ if (faults.length > 0) {
   writeFileSync(catalogFile, catalog);
 }
 
-const missing = [...expectedKeys].filter((key) => !entries.has(key));
+const missing = [...translatedKeys].filter((key) => !entries.has(key));
 console.log(
-  `${entries.size} English texts. ${missing.length} of the ${expectedKeys.size} keys of the translations have no text yet.`,
+  `${entries.size} English texts. ${missing.length} of the ${translatedKeys.size} keys of the translations have no text yet.`,
 );
 if (process.argv.includes('--missing')) console.log(missing.join('\n'));

@@ -5,9 +5,9 @@ const textOf = (value) => (typeof value === 'string' ? value : value.other);
 
 /**
  * `found` holds what `readCode` and `readMarkup` return for each file, `manual` the tables of `scripts/i18n-manual.mjs`,
- * `expectedKeys` the keys that translations refer to.
+ * `translatedKeys` the keys that translations refer to.
  */
-export function makeCatalog(found, manual, expectedKeys) {
+export function makeCatalog(found, manual, translatedKeys) {
   const sameWords = new Map(manual.textsWithSameWords.map((texts) => [textKey(texts[0]), texts]));
   const namedTexts = new Set(Object.values(manual.textsByKey));
   const entries = new Map(
@@ -31,7 +31,7 @@ export function makeCatalog(found, manual, expectedKeys) {
     const text = textOf(value);
     const isNamed = markedKey !== undefined && Object.hasOwn(manual.textsByKey, markedKey);
     // Its named key serves a text in code, unless translators know the derived one too.
-    if (markedKey === undefined && namedTexts.has(text) && !expectedKeys.has(textKey(text))) return;
+    if (markedKey === undefined && namedTexts.has(text) && !translatedKeys.has(textKey(text))) return;
     const key = isNamed ? markedKey : deriveKey(text);
     if (markedKey !== undefined && markedKey !== key) throw new Error(`"${text}" has the key ${key}, not ${markedKey}`);
 
@@ -50,7 +50,8 @@ export function makeCatalog(found, manual, expectedKeys) {
     if (!known || value.one !== undefined) entries.set(key, { value, place });
   }
 
-  for (const text of found.flatMap((file) => file.texts)) {
+  const unused = manual.unusedTexts.map((value) => ({ value, place: 'scripts/i18n-manual.mjs' }));
+  for (const text of [...found.flatMap((file) => file.texts), ...unused]) {
     try {
       addText(text);
     } catch (error) {

@@ -5,6 +5,7 @@ import { readMarkup } from './read-markup.mjs';
 
 const manual = {
   textsWithSameWords: [['Account', 'ACCOUNT']],
+  unusedTexts: ['Night'],
   textsByKey: { 'ui.settings_account': 'Account', 'ui.grid_colour': 'Grid color' },
 };
 const collect = (...found) => makeCatalog(found, manual, new Set(['ui.account']));
@@ -40,6 +41,7 @@ test('the texts of code and page come under their keys', () => {
     'ui.hide': 'Hide',
     'ui.menu': 'Menu',
     'ui.n_items': { one: '{n} item', other: '{n} items' },
+    'ui.night': 'Night',
     'ui.saved_name': 'Saved {name}',
     'ui.settings_account': 'Account',
     'ui.show': 'Show',

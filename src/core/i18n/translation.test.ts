@@ -29,6 +29,7 @@ const catalogs = {
   'pt-BR': { 'ui.close': 'Fechar já' },
   ja: {},
 };
+catalogLoaders.clear();
 for (const [code, catalog] of Object.entries(catalogs)) catalogLoaders.set(code, async () => ({ default: catalog }));
 
 test.each([

@@ -106,7 +106,7 @@ export const loadSavedMap = (id: string): Promise<void> =>
   });
 
 function confirmDeletion(name: string): Promise<boolean> {
-  const question = `${translateText('Delete "{name}"?', { name })}\n${translateText('This cannot be undone.')}`;
+  const question = translateText('Delete "{name}"?\nThis cannot be undone.', { name });
   const title = translateText('Delete saved map');
   return qConfirm(question, { title, okLabel: translateText('Delete'), danger: true });
 }

@@ -85,7 +85,7 @@ const addButton = () => html`
   <button
     type="button"
     class="ui-btn"
-    title=${translateText('Add a basemap / saved map as overlay')}
+    title=${translateText('Add a basemap / saved map as overlay…')}
     aria-haspopup="dialog"
     @click=${() => openBasePicker('add')}
   >

@@ -60,7 +60,7 @@ const setUp = () => html`
   })}
   ${host().usbSerial || navigator.serial ? serialSetUp() : nothing}
   <p class="sync-note">
-    ${translateText('Use')} ${name('DroneBridge ESP32')} (ws://192.168.4.1:5760), ${name('mavproxy')}
+    ${translateText('Use')} ${name('DroneBridge ESP32')} ${translateText('(ws://192.168.4.1:5760),')} ${name('mavproxy')}
     <code translate="no">--out=wsserver:0.0.0.0:5760</code>${translateText(
       ', any MAVLink WebSocket bridge, or direct USB/telemetry-radio serial. Auto-detect scans supported USB adapters and common baud rates; manual baud selection remains available.',
     )}

@@ -53,7 +53,7 @@ function ways() {
             ${addressField({
               id: hostId,
               label: translateText('Wi-Fi radio address'),
-              placeholder: 'meshtastic.local',
+              placeholder: translateText('meshtastic.local or 192.168.1.50'),
               value: readLocalText(hostKey) ?? '',
             })}
             ${connectButton('wifi', translateText('Connect Wi-Fi radio'))}
