@@ -23,6 +23,8 @@ export function detectHost(): Host {
       share: plugins.Share as Host['share'],
       usbSerial: plugins.QuarlUsbSerial as Host['usbSerial'],
       bluetooth: plugins.BleClient as Host['bluetooth'],
+      restoreKeys: plugins.QuarlRestoreKey as Host['restoreKeys'],
+      browser: plugins.Browser as Host['browser'],
     };
   }
   return { kind: runsInDesktopShell() ? 'desktop' : 'web' };

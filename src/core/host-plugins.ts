@@ -149,12 +149,14 @@ export interface ArchiveFilesPlugin {
 }
 
 export type FolderEntry = { name: string; type?: string; size?: number /** In milliseconds. */; mtime?: number };
-type ShellPath = { directory: 'EXTERNAL' | 'CACHE'; path: string };
+/** `DATA` is the app's private folder. */
+type ShellPath = { directory: 'EXTERNAL' | 'CACHE' | 'DATA'; path: string };
 
 /** The Android shell's file system. `data` is base64. */
 export interface FilesPlugin {
   mkdir(folder: ShellPath & { recursive: boolean }): Promise<void>;
   readdir(folder: ShellPath): Promise<{ files: FolderEntry[] }>;
+  readFile(file: ShellPath): Promise<{ data: string }>;
   writeFile(file: ShellPath & { data: string }): Promise<{ uri: string }>;
   appendFile(file: ShellPath & { data: string }): Promise<void>;
   deleteFile(file: ShellPath): Promise<void>;
@@ -205,4 +207,21 @@ export interface BluetoothClient {
   read(deviceId: string, service: string, characteristic: string): Promise<DataView<ArrayBuffer>>;
   write(deviceId: string, service: string, characteristic: string, value: DataView<ArrayBuffer>): Promise<void>;
   disconnect(deviceId: string): Promise<void>;
+}
+
+/** `responseJson` is the credential of a key that was made or found. */
+export type RestoreKeyAnswer = { status: string; responseJson?: string };
+
+/** The Android shell's `QuarlRestoreKey`, which keeps a key in the device's credential store. */
+export interface RestoreKeyPlugin {
+  create(request: { requestJson: string }): Promise<RestoreKeyAnswer>;
+  find(request: { requestJson: string }): Promise<RestoreKeyAnswer>;
+  clear(): Promise<void>;
+}
+
+/** The Android shell's browser inside the app. */
+export interface BrowserPlugin {
+  open(page: { url: string; presentationStyle: 'popover' }): Promise<void>;
+  close(): Promise<void>;
+  addListener(event: 'browserFinished', listener: () => void): Promise<PluginListener>;
 }

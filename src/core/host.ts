@@ -2,11 +2,13 @@
 import type {
   ArchiveFilesPlugin,
   BluetoothClient,
+  BrowserPlugin,
   FilesPlugin,
   GeolocationPlugin,
   KeepAwakePlugin,
   LocationPlugin,
   NoticePlugin,
+  RestoreKeyPlugin,
   SharePlugin,
   TakMeshPlugin,
   UsbSerialPlugin,
@@ -25,6 +27,8 @@ export type Host = {
   share?: SharePlugin;
   usbSerial?: UsbSerialPlugin;
   bluetooth?: BluetoothClient;
+  restoreKeys?: RestoreKeyPlugin;
+  browser?: BrowserPlugin;
 };
 
 const state = moduleState(() => ({ host: { kind: 'web' } as Host }));

@@ -1,5 +1,5 @@
 /** The file system of the Android shell in memory. A folder is listed once it has been made. */
-import { decodeBase64 } from '../core/base64';
+import { decodeBase64, encodeBase64Now } from '../core/base64';
 import type { FilesPlugin, FolderEntry } from '../core/host-plugins';
 
 type StoredFile = Omit<FolderEntry, 'name'> & { content?: Uint8Array };
@@ -30,6 +30,11 @@ export function fakeShellFiles(stored: Record<string, StoredFile> = {}, { extern
       const prefix = path ? `${folder}/` : folder;
       const inside = [...files].filter(([key]) => key.startsWith(prefix) && !key.slice(prefix.length).includes('/'));
       return { files: inside.map(([key, file]) => ({ type: 'file', ...file, name: key.slice(prefix.length) })) };
+    },
+    async readFile({ directory, path }) {
+      const content = files.get(`${directory}/${path}`)?.content;
+      if (!content) throw new Error('no such file');
+      return { data: encodeBase64Now(content) };
     },
     async writeFile({ directory, path, data }) {
       files.delete(`${directory}/${path}`);

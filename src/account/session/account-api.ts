@@ -1,0 +1,64 @@
+/** Requests to the account service. Its answers come from outside: check what you read of them. */
+import { httpError } from '../../core/service-requests';
+import { sessionToken } from './account-state';
+import { accountApiBase } from './service-address';
+
+/** `data` is null for an answer that is no JSON record or list. */
+export type AccountAnswer = { ok: boolean; status: number; data: Record<string, unknown> | null };
+
+type AccountRequest = {
+  method?: string;
+  body?: object;
+  /** Sent as the bearer token. */
+  token?: string | null;
+  /** In milliseconds. */
+  limit?: number;
+  signal?: AbortSignal;
+  /** Lets the request end after the page has closed. */
+  keepalive?: boolean;
+};
+
+function readRecord(text: string): AccountAnswer['data'] {
+  try {
+    const value = JSON.parse(text);
+    return typeof value === 'object' ? value : null;
+  } catch {
+    return null; // a page of the service's host, or of a network that asks for a sign-in of its own
+  }
+}
+
+/** Fails without an answer; one that took longer than the limit fails with a `TimeoutError`. */
+export async function requestAccount(path: string, request: AccountRequest = {}): Promise<AccountAnswer> {
+  const { method = 'GET', body, token, limit = 12_000, signal, keepalive } = request;
+  const base = accountApiBase();
+  if (!base) throw new TypeError('There is no account service');
+  const response = await fetch(base + path, {
+    method,
+    keepalive,
+    cache: 'no-store',
+    headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+    body: body && JSON.stringify(body),
+    signal: AbortSignal.any([AbortSignal.timeout(limit), ...(signal ? [signal] : [])]),
+  });
+  // The service worker answers so when there is no network.
+  if (response.status === 503 && response.statusText === 'Offline') throw httpError(response);
+  return { ok: response.ok, status: response.status, data: readRecord(await response.text()) };
+}
+
+/** With `auth`, as the user who is signed in. Fails without an answer. */
+export const callAccountApi = (
+  path: string,
+  { auth = false, ...request }: { method?: string; body?: object; auth?: boolean } = {},
+): Promise<AccountAnswer> => requestAccount(path, { ...request, token: auth ? sessionToken() : null });
+
+/** As the user who is signed in. Never fails: without an answer, the status is 0 and `error` tells why. */
+export async function callFriendsApi(
+  path: string,
+  request: { method?: string; body?: object } = {},
+): Promise<AccountAnswer & { error?: unknown }> {
+  try {
+    return await requestAccount(path, { ...request, token: sessionToken() });
+  } catch (error) {
+    return { ok: false, status: 0, data: null, error };
+  }
+}
