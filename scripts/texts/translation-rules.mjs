@@ -21,7 +21,7 @@ export const languages = {
   da: { keys: smallSet, forms: twoForms, letters: lettersOf('æøåé') },
   de: { keys: fullSet, forms: twoForms, letters: lettersOf('äöüß') },
   el: { keys: smallSet, forms: twoForms, letters: lettersOf('αάβγδεέζηήθιίϊΐκλμνξοόπρσςτυύϋΰφχψωώ') },
-  es: { keys: fullSet, forms: twoForms, letters: lettersOf('áéíñóúü') },
+  es: { keys: fullSet, forms: twoForms, letters: lettersOf('áéíñóúüº') },
   et: { keys: smallSet, forms: twoForms, letters: lettersOf('äõöüšž') },
   fi: { keys: smallSet, forms: twoForms, letters: lettersOf('äöåšž') },
   fr: { keys: fullSet, forms: twoForms, letters: lettersOf('àâæçéèêëîïôœùûüÿ') },
@@ -48,12 +48,12 @@ export const languages = {
   'zh-TW': { keys: smallSet, forms: ['other'], letters: lettersOf(charactersOf('big5')) },
 };
 
-/** Catalogues that only hold what differs from the one behind them. */
+/** Catalogues that hold what differs from the one behind them, and few texts that repeat it. */
 export const overrides = {
   'en-AU': { base: 'en', size: 22 },
   'en-NZ': { base: 'en', size: 22 },
-  'es-419': { base: 'es', size: 35 },
-  'pt-BR': { base: 'pt', size: 185 },
+  'es-419': { base: 'es', size: 35, repeats: ['ui.setup', 'ui.use_and_basemap'] },
+  'pt-BR': { base: 'pt', size: 185, repeats: ['ui.setup'] },
 };
 
 function lettersOf(letters) {
@@ -119,9 +119,11 @@ export function findCatalogFaults(locale, catalog, english, base) {
       : findValueFaults(catalog[key], english[key], language).map((fault) => `${key} ${fault}`),
   );
   if (overrides[locale]) {
-    const { size } = overrides[locale];
+    const { size, repeats = [] } = overrides[locale];
     if (keys.length !== size) faults.push(`${keys.length} keys in place of ${size}`);
-    const same = keys.filter((key) => JSON.stringify(catalog[key]) === JSON.stringify(base.catalog[key]));
+    const same = keys
+      .filter((key) => !repeats.includes(key))
+      .filter((key) => JSON.stringify(catalog[key]) === JSON.stringify(base.catalog[key]));
     return [...faults, ...same.map((key) => `${key} says the same as ${base.locale}`)];
   }
   const wanted = new Set(language.keys);

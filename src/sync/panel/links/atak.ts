@@ -61,9 +61,9 @@ const setUp = () => html`
   ${host().usbSerial ? serialSetUp() : ''}
   <p class="sync-note">
     ${translateText('Run')} ${code('npm run atak-bridge')}
-    ${translateText('on the device receiving soRD CoT detections (default')}
-    ${code(`ws://127.0.0.1:${bridgePort}`)}${translateText(
-      '). Wired works when the cable/adapters expose a local network or serial-to-bridge connection to that device. Direct USB/serial can auto-detect supported adapters carrying CoT XML in the Android app. Red markers = high confidence ≥85%, orange = review 60–85%.',
+    ${translateText(
+      'on the device receiving soRD CoT detections (default {address}). Wired works when the cable/adapters expose a local network or serial-to-bridge connection to that device. Direct USB/serial can auto-detect supported adapters carrying CoT XML in the Android app. Red markers = high confidence ≥85%, orange = review 60–85%.',
+      { address: `ws://127.0.0.1:${bridgePort}` },
     )}
   </p>
 `;
