@@ -1,7 +1,9 @@
 import { translateText } from './i18n/translation';
 
-/** The page's policy stops requests to such addresses, and the browser doesn't say so. Undefined for all others. */
+const insecure = /^http:\/\/(?!(localhost|127\.0\.0\.1)[:/])/i;
+
+/** On a secure page the browser refuses such addresses, and doesn't say so. Undefined for all that can work. */
 export function insecureLinkNotice(url: string): string | undefined {
-  if (!/^http:/i.test(url) || URL.parse(url)?.origin === globalThis.location?.origin) return undefined;
+  if (!insecure.test(url) || globalThis.location?.protocol !== 'https:') return undefined;
   return translateText('the app loads from secure addresses only, so try the link with https://');
 }

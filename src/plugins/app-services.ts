@@ -1,7 +1,6 @@
 /** What the app does for plugins, as the operations that they call know it. */
 import { normalizeDegrees } from '../core/geo/great-circle';
 import { translateText } from '../core/i18n/translation';
-import { moduleState } from '../core/module-state';
 import { settings } from '../core/settings/settings';
 import {
   type PositionFix,
@@ -13,10 +12,10 @@ import {
 } from '../location/position/fixes';
 import { gps } from '../location/position/gps-state';
 import { currentMap } from '../map/map-view';
-import { pickPoint } from '../objects/drawing/pick-point';
 import { defaultObjectColor } from '../objects/store/item-colors';
 import { addMapObject } from '../objects/store/local-changes';
 import { mapObjects } from '../objects/store/object-store';
+import { showChatNotifyCard } from '../sync/chat/notice-cards';
 import { isCotLinkOpen } from '../sync/tak/cot-links';
 import { injectCotText, ownTakIdentity, sendCotText, setPluginCotLink } from '../sync/tak/plugin-links';
 import { lookupElevations } from '../terrain/elevation/elevation-lookup';
@@ -24,19 +23,12 @@ import { notificationCenter } from '../ui/notifications';
 import { pickFile } from '../ui/pick-file';
 import { saveOrShareFile } from '../ui/save-file';
 import { showToast } from '../ui/toasts';
+import { askForPoint } from './ask-for-point';
 import { pluginDevices } from './devices/plugin-devices';
-import type {
-  LatLon,
-  PluginFile,
-  PluginHostServices,
-  PluginMapView,
-  PluginPositionUpdate,
-} from './engine/host-services';
+import type { PluginFile, PluginHostServices, PluginMapView, PluginPositionUpdate } from './engine/host-services';
 import { pluginLayers } from './layers/plugin-layers';
 import { addPluginGeoJSON, applyPluginItem, removePluginItem } from './map-items';
 import { confirmInTurn, promptInTurn } from './questions';
-
-const state = moduleState(() => ({ picks: 0 }));
 
 /** What is known alone. */
 const knownOnly = (values: Record<string, number | null>): Record<string, number> =>
@@ -51,7 +43,7 @@ export const describePosition = (fix: PositionFix): PluginPositionUpdate => ({
     heading: positionHeading(fix),
     speed: positionSpeed(fix),
   }),
-  source: positionSource(fix) || 'device',
+  source: positionSource(fix).replace('unknown', 'device'),
 });
 
 export function describeView(): PluginMapView | null {
@@ -71,13 +63,6 @@ function goTo(lat: number, lon: number, zoom?: number): void {
   const map = currentMap();
   const nearest = zoom === undefined ? Math.max(map?.getZoom() ?? 0, usualZoom - 1) : Math.min(Math.max(zoom, 0), 22);
   map?.flyTo({ center: [lon, lat], zoom: nearest, essential: true });
-}
-
-async function pickPluginPoint(prompt: string, signal: AbortSignal): Promise<LatLon> {
-  const pick = ++state.picks;
-  const point = await pickPoint(prompt, signal);
-  if (point) return { lat: point.lat, lon: point.lng };
-  throw new Error(pick === state.picks ? 'cancelled' : 'another point was asked for');
 }
 
 const largestFile = 32 * 1024 * 1024;
@@ -106,6 +91,12 @@ async function savePluginFile({ name, text }: { name: string; text: string }): P
   return method === 'share' || method === 'download';
 }
 
+/** The inbox has it for later; many screens show none. */
+function showNotice(title: string, text: string): void {
+  notificationCenter.add(title, text);
+  showChatNotifyCard({ title, text });
+}
+
 function openUrl(url: string): boolean {
   window.open(url, '_blank', 'noopener');
   return true;
@@ -114,7 +105,7 @@ function openUrl(url: string): boolean {
 export const appServices: PluginHostServices = {
   log: (text) => console.warn('[plugins]', text),
   notify: (text) => showToast(text, 4000),
-  alert: (title, text) => void notificationCenter.add(title, text),
+  alert: showNotice,
   confirm: confirmInTurn,
   prompt: promptInTurn,
   openUrl,
@@ -125,7 +116,7 @@ export const appServices: PluginHostServices = {
   ...pluginLayers,
   goTo,
   view: describeView,
-  pickPoint: pickPluginPoint,
+  pickPoint: askForPoint,
   elevations: lookupElevations,
   metric: () => settings.distUnit === 'metric',
   position: () => gps.ownPosition && gps.lastFix && describePosition(gps.lastFix),

@@ -2,19 +2,26 @@
 import { APP_VERSION } from '../core/app-version';
 import { attempt } from '../core/error-log';
 import { host } from '../core/host';
+import { translateText } from '../core/i18n/translation';
+import { isOnline } from '../core/network';
 import { kvStore } from '../core/storage/key-value-store';
 import { positionListeners } from '../location/position/gps-state';
-import { clickListeners, longPressListeners } from '../map/map-hooks';
+import { clickListeners, longPressListeners, offerPluginMenu } from '../map/map-hooks';
 import { currentMap } from '../map/map-view';
 import { itemFeed } from '../objects/store/item-feed';
 import { addCotTap } from '../sync/tak/frame-taps';
 import { teamEvents } from '../sync/team-events';
+import { notificationCenter } from '../ui/notifications';
+import { pageAction } from '../ui/page-actions';
+import { showToast } from '../ui/toasts';
 import { appServices, describePosition, describeView } from './app-services';
 import type { OwnTrafficEvent } from './engine/host-services';
 import { createLocalFlagStore } from './flags';
 import { PluginManager } from './manager';
 import { toPluginCotEvent } from './operations/cot';
+import { createCatalogSync } from './package/catalogue';
 import { createPackageStore } from './package/store';
+import { offerPluginEntries } from './point-menu';
 import { panelServices, pluginListeners, pluginLogListeners } from './running';
 import * as marks from './start-marks';
 
@@ -28,6 +35,7 @@ function followMap(manager: PluginManager): void {
       manager.deliver(event, { lat, lon });
   clickListeners.add(tellPoint('click'));
   longPressListeners.add(tellPoint('longpress'));
+  offerPluginMenu.connect((point) => offerPluginEntries(manager, point));
   let timer: ReturnType<typeof setTimeout> | undefined;
   currentMap()?.on('moveend', () => {
     clearTimeout(timer);
@@ -62,6 +70,33 @@ function followCot(manager: PluginManager): () => void {
   };
 }
 
+const openPluginsPanel = pageAction('openPluginsPanel');
+
+function tellOfRevoked(names: string[]): void {
+  const text =
+    names.length === 1
+      ? translateText(
+          '{name} was taken down from the community plugin list after reports or a failed safety check, so it has been turned off. You can remove it in Plugins.',
+          { name: names[0] },
+        )
+      : translateText(
+          '{names} were taken down from the community plugin list after reports or a failed safety check, so they have been turned off. You can remove them in Plugins.',
+          { names: names.join(', ') },
+        );
+  notificationCenter.add(translateText('Plugin turned off'), text, openPluginsPanel);
+  showToast(text, { type: 'warn', duration: 15_000 });
+}
+
+/** What was taken down and what is newer, from time to time. */
+const followCatalog = (manager: PluginManager): void =>
+  createCatalogSync({
+    manager,
+    fetch,
+    log: (text) => appServices.log?.(text),
+    allowed: isOnline,
+    onRevoked: tellOfRevoked,
+  }).start();
+
 export async function createPluginHost(): Promise<PluginManager> {
   const { ask, ...shown } = panelServices();
   let followListeners = (): void => {};
@@ -81,5 +116,6 @@ export async function createPluginHost(): Promise<PluginManager> {
   followApp(manager);
   await manager.loadAll();
   void attempt('plugins-start', () => manager.startAll());
+  followCatalog(manager);
   return manager;
 }

@@ -1,25 +1,14 @@
-import { zipSync } from 'fflate';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { services } from '../core/services';
 import type { MapObject } from '../objects/store/map-object';
 import { eventually } from '../testing/eventually';
-import { createMemoryFlags, logOf } from '../testing/plugins';
+import { createMemoryFlags, logOf, packPlugin as pack } from '../testing/plugins';
 import type { PluginHostServices } from './engine/host-services';
 import { PluginManager } from './manager';
 import { parsePluginCatalog, sha256Hex } from './package/catalogue';
 import type { PluginPackageRecord } from './package/store';
 
 vi.mock('@jitl/quickjs-wasmfile-release-sync/wasm?url', () => import('../testing/plugin-engine'));
-
-const encode = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text) as Uint8Array<ArrayBuffer>;
-
-const pack = (manifest: object, code = ''): Uint8Array<ArrayBuffer> => {
-  const content = { id: 'acme.a', name: 'A', version: '1.0', ...manifest };
-  return zipSync({
-    'plugin.json': encode(JSON.stringify(content)),
-    'main.js': encode(code),
-  }) as Uint8Array<ArrayBuffer>;
-};
 
 /** What stays when the page is loaded again. */
 function makeDevice() {

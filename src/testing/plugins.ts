@@ -2,6 +2,7 @@
  * Plugins made of a few lines of code, in the real engine. A test that uses them says where the engine lies:
  * `vi.mock('@jitl/quickjs-wasmfile-release-sync/wasm?url', () => import('../../testing/plugin-engine'))`.
  */
+import { zipSync } from 'fflate';
 import { onTestFinished } from 'vitest';
 import type { FlagStore } from '../plugins/engine/host-services';
 import { PluginRuntime, type PluginRuntimeOptions } from '../plugins/engine/runtime';
@@ -12,6 +13,17 @@ export function makeManifest(fields: object = {}): PluginManifest {
   const { manifest, errors } = parsePluginManifest({ id: 'test.plugin', name: 'Test', version: '1.0', ...fields });
   if (!manifest) throw new Error(errors.join());
   return manifest;
+}
+
+const encode = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text) as Uint8Array<ArrayBuffer>;
+
+/** A plugin's package, as users install it. */
+export function packPlugin(manifest: object, code = ''): Uint8Array<ArrayBuffer> {
+  const content = { id: 'acme.a', name: 'A', version: '1.0', ...manifest };
+  return zipSync({
+    'plugin.json': encode(JSON.stringify(content)),
+    'main.js': encode(code),
+  }) as Uint8Array<ArrayBuffer>;
 }
 
 type Options = Partial<Omit<PluginRuntimeOptions, 'manifest'>> & {

@@ -11,6 +11,7 @@ import { scheduleFirstJobs, scheduleSweeps } from './deferred-jobs';
 import { followDownloads, resumeDownloads } from './download-steps';
 import { createMap, registerProtocols, waitForFirstTiles } from './map-steps';
 import { applyStoredState, askLaunchPermissions } from './page-steps';
+import { startPlugins } from './plugin-step';
 import { readSettings, settleSettings, startTranslation } from './settings-steps';
 
 const steps: (() => unknown)[] = [
@@ -32,6 +33,7 @@ const steps: (() => unknown)[] = [
   askLaunchPermissions,
   startMapTools,
   () => attempt('team-sync', async () => (await import('../../sync/init-team-sync')).initTeamSync()),
+  () => void attempt('plugins-start', startPlugins),
 ];
 
 export async function init(): Promise<void> {

@@ -82,7 +82,7 @@ function answerLongPress({ x, y }: PressPoint): void {
   toggleMapUi();
 }
 
-function toggleMapUi(): void {
+export function toggleMapUi(): void {
   if (!toggleImmersive()) return;
   const advice = translateText('Map UI hidden — long-press again to bring it back');
   showToast(advice, { type: 'warn', duration: 2600 });

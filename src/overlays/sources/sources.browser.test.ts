@@ -69,7 +69,6 @@ test.each([
   ['wms', { name: '  ', url: 'https://a.example' }, 'Name and URL are required'],
   ['wfs', { name: 'A', url: 'https://a.example' }, 'Feature Type is required for WFS'],
   ['wms', { name: 'A', url: 'https://a.example', service: 'wmts' }, 'Source has no URL template'],
-  ['wms', { name: 'A', url: 'http://a.example', service: 'wms' }, expect.stringContaining('secure addresses only')],
 ] as const)('a %s source that can’t work is refused: %j', (kind, values, reason) => {
   fill(kind, values);
   expect(message()).toEqual(reason);

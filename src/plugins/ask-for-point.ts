@@ -1,0 +1,31 @@
+/** Lets the user pick a point of the map for a plugin. */
+import { moduleState } from '../core/module-state';
+import { wait } from '../core/timing';
+import { pickPoint } from '../objects/drawing/pick-point';
+import { sketch } from '../objects/drawing/tool-state';
+import { closePanel, isDesktopLayout, isPanelOpen, openPanel } from '../ui/sheets';
+import type { LatLon } from './engine/host-services';
+
+const state = moduleState(() => ({ picks: 0 }));
+
+/**
+ * On a phone the panel lies over the map. It makes room, and is back as it was once the user has picked or left. Who has
+ * taken up another tool or opened another panel meanwhile keeps that.
+ */
+async function besidePanel<Result>(pick: () => Promise<Result>): Promise<Result> {
+  if (isDesktopLayout() || !isPanelOpen('pluginsPanel')) return pick();
+  closePanel('pluginsPanel');
+  const { activeTool } = sketch;
+  const result = await pick();
+  await wait(0); // the tool that ended it has begun by then
+  const hasGoneOn = sketch.pick || sketch.activeTool !== activeTool || document.querySelector('.ct-sheet.open');
+  if (!hasGoneOn) openPanel('pluginsPanel');
+  return result;
+}
+
+export async function askForPoint(prompt: string, signal: AbortSignal): Promise<LatLon> {
+  const pick = ++state.picks;
+  const point = await besidePanel(() => pickPoint(prompt, signal));
+  if (point) return { lat: point.lat, lon: point.lng };
+  throw new Error(pick === state.picks ? 'cancelled' : 'another point was asked for');
+}

@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { receiveFix } from '../location/position/own-position';
+import { clickListeners, longPressListeners, offerPluginMenu } from '../map/map-hooks';
+import { currentMap } from '../map/map-view';
+import { startAdd } from '../objects/drawing/drawing-tools';
+import { exitTool, handleToolMapClick } from '../objects/drawing/tool-control';
+import { activeTool } from '../objects/drawing/tool-state';
+import { mapObjects } from '../objects/store/object-store';
+import { notifyCotTaps } from '../sync/tak/frame-taps';
+import { teamEvents } from '../sync/team-events';
+import { answerDialog } from '../testing/dialogs';
+import { eventually } from '../testing/eventually';
+import { showPageFrame } from '../testing/page-frame';
+import { logOf, packPlugin } from '../testing/plugins';
+import { removeSmallMap, showSmallMap } from '../testing/small-map';
+import { qConfirm } from '../ui/dialogs';
+import { closePanel, isPanelOpen, openPanel } from '../ui/sheets';
+import { createPluginHost } from './host';
+import type { PluginManager } from './manager';
+
+let manager: PluginManager;
+
+beforeEach(async () => {
+  showPageFrame();
+  document.getElementById('map3d')?.remove();
+  await showSmallMap();
+  manager = await createPluginHost();
+  manager.ask = async () => true;
+});
+afterEach(async () => {
+  await Promise.all(manager.entries.map(({ id = '' }) => manager.remove(id)));
+  removeSmallMap();
+});
+
+/** Starts a plugin that may do all. Returns what it logs. */
+async function run(code: string, id = 'acme.a'): Promise<() => string[]> {
+  const permissions = ['items', 'location', 'cot'];
+  const { runtime } = await manager.install(packPlugin({ id, permissions }, code));
+  return () => (runtime ? logOf(runtime).filter((line) => !line.includes('Started')) : []);
+}
+
+test('plugins hear what happens in the app', async () => {
+  const log = await run(`
+    const tell = (name) => (value) => console.log(name, JSON.stringify(value));
+    for (const name of ['click', 'longpress', 'moveend']) quarl.map.on(name, tell(name));
+    quarl.items.on(({ change, item }) => console.log(change, item.name));
+    quarl.location.watch(tell('position'));
+    quarl.cot.on(({ via, kind }) => console.log(via, kind));
+    quarl.cot.outgoing(tell('outgoing'));
+    quarl.map.addPoint(46, 8, 'Hut');
+  `);
+  clickListeners.tell({ lat: 1, lng: 2 });
+  longPressListeners.tell({ lat: 3, lng: 4 });
+  currentMap()?.jumpTo({ center: [8, 46], zoom: 9, bearing: -90 });
+  const coords = { latitude: 46, longitude: 8, accuracy: 5, altitude: null } as GeolocationCoordinates;
+  receiveFix({ coords, timestamp: Date.now() }, 'watch');
+  notifyCotTaps('<event/>', 'server');
+  teamEvents.ownTraffic.tell({ kind: 'pli' });
+  const told = [
+    'INFO click {"lat":1,"lon":2}',
+    'INFO longpress {"lat":3,"lon":4}',
+    'INFO moveend {"lat":46,"lon":8,"zoom":9,"bearing":270,"pitch":0,',
+    'INFO add Hut',
+    'INFO position {"lat":46,"lon":8,"accuracy":5,"source":"device"}',
+    'INFO server other',
+    'INFO outgoing {"kind":"pli"}',
+  ];
+  await eventually(() => expect(log().join('\n')).toSatisfy((text) => told.every((line) => text.includes(line))));
+  expect(mapObjects()).toMatchObject([{ type: 'marker', name: 'Hut', color: '#ef4444' }]);
+});
+
+const pick = (name: string): string =>
+  `quarl.map.pick('${name}?').then((point) => console.log(JSON.stringify(point)), (error) => console.log(error.message));`;
+
+test('the next tap is for the plugin that asked last, and another tool ends its question', async () => {
+  const first = await run(pick('First'));
+  const second = await run(pick('Second'), 'acme.b');
+  expect(document.getElementById('drawingStatus')?.textContent).toContain('Second?');
+  await eventually(() => expect(first()).toEqual(['INFO another point was asked for']));
+  handleToolMapClick({ latlng: { lat: 1, lng: 2 } });
+  await eventually(() => expect(second()).toEqual(['INFO {"lat":1,"lon":2}']));
+  const third = await run(pick('Third'), 'acme.c');
+  await startAdd('line');
+  await eventually(() => expect(third()).toEqual(['INFO cancelled']));
+  expect(activeTool()).toBe('line');
+});
+
+test('a plugin that stops takes its question for a point with it', async () => {
+  await run(pick('Where'));
+  expect(activeTool()).toBe('pick-point');
+  await manager.setEnabled('acme.a', false);
+  expect([activeTool(), document.getElementById('drawingStatus')?.textContent?.trim()]).toEqual([null, '']);
+});
+
+test.each<[string, () => unknown, boolean]>([
+  ['a tap', () => handleToolMapClick({ latlng: { lat: 1, lng: 2 } }), true],
+  ['Exit', exitTool, true],
+  ['another tool', () => startAdd('line'), false],
+])('on a phone the panel makes room for the map; after $0 it is back: $2', async (_, end, isBack) => {
+  openPanel('pluginsPanel');
+  const log = await run(pick('Where'));
+  expect(isPanelOpen('pluginsPanel')).toBe(false);
+  await end();
+  await eventually(() => expect(log()).toHaveLength(1));
+  expect(isPanelOpen('pluginsPanel')).toBe(isBack);
+  closePanel('pluginsPanel');
+});
+
+test('plugins ask one after another, when the user has answered the app, and not once they have stopped', async () => {
+  const own = qConfirm('Delete?');
+  const ask = (id: string) => `quarl.ui.confirm('${id}', 'Really ${id}?').then((answer) => console.log(answer));`;
+  const first = await run(ask('A'));
+  await run(ask('B'), 'acme.b');
+  const third = await run(ask('C'), 'acme.c');
+  await answerDialog('ok', 'Delete?');
+  expect(await own).toBe(true);
+  await answerDialog('ok', 'Really A?');
+  await eventually(() => expect(first()).toEqual(['INFO true']));
+  await eventually(() => expect(document.querySelector('.q-dlg-backdrop.open')?.textContent).toContain('Really B?'));
+  await manager.remove('acme.b');
+  await answerDialog('cancel', 'Really C?');
+  await eventually(() => expect(third()).toEqual(['INFO false']));
+});
+
+test('a long press offers what plugins can do there', async () => {
+  expect(offerPluginMenu({ lat: 1, lng: 2 })).toBe(false);
+  const log = await run('quarl.ui.menu({ label: "Count", onSelect: ({ lat, lon }) => console.log(lat, lon) });');
+  expect(offerPluginMenu({ lat: 1, lng: 2 })).toBe(true);
+  expect(await answerDialog('Count')).toContain('Hide map controls');
+  await eventually(() => expect(log()).toEqual(['INFO 1 2']));
+});
