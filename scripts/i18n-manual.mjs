@@ -25,6 +25,10 @@ export const textsWithSameWords = [
   ['Coordinates', 'COORDINATES'],
   ['Coordinates copied', 'Coordinates copied!'],
   ['Copied', 'Copied ✓'],
+  [
+    "Could not reach the server. Your report is saved and will send when you're back online — or email {SUPPORT_EMAIL}.",
+    "Could not reach the server. Your report is saved and will send when you're back online.",
+  ],
   ['Create Account', 'Create account'],
   ['Default Object Color', 'Default object color'],
   ['Distance Units', 'Distance units'],

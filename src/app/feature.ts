@@ -7,7 +7,6 @@ export const {
   cycleCoordFormat,
   cycleNightMode,
   setAccent,
-  setAccountSync,
   setAppLanguage,
   setAreaUnit,
   setBearingUnit,

@@ -8,6 +8,8 @@ const defaults = {
   /** The QUARLITH account service; paths such as `/v1/telemetry/ping` are added to it. */
   account: '',
   website: '',
+  /** The address to which users write when the app can't send their report. */
+  supportContact: '',
   // The list of published plugins, a plain one for when that fails, and the page where authors hand theirs in
   pluginCatalogue: '',
   pluginIndex: '',

@@ -21,10 +21,8 @@ import { PluginManager } from './manager';
 import { toPluginCotEvent } from './operations/cot';
 import { createCatalogSync } from './package/catalogue';
 import { createPackageStore } from './package/store';
-import { askForConsent } from './panel/consent';
-import { addButton, createPane } from './panel/shown-tools';
 import { offerPluginEntries } from './point-menu';
-import { pluginListeners, pluginLogListeners } from './running';
+import { panelServices, pluginListeners, pluginLogListeners } from './running';
 import * as marks from './start-marks';
 
 /** In milliseconds: the map has come to rest. */
@@ -100,9 +98,10 @@ const followCatalog = (manager: PluginManager): void =>
   }).start();
 
 export async function createPluginHost(): Promise<PluginManager> {
+  const { ask, ...shown } = panelServices();
   let followListeners = (): void => {};
   const manager = new PluginManager({
-    host: { ...appServices, addButton, createPane, listenersChanged: () => followListeners() },
+    host: { ...appServices, ...shown, listenersChanged: () => followListeners() },
     store: await createLocalFlagStore(),
     packages: createPackageStore(kvStore),
     marks,
@@ -113,7 +112,7 @@ export async function createPluginHost(): Promise<PluginManager> {
   followListeners = followCot(manager);
   manager.onChange = pluginListeners.tell;
   manager.onLog = pluginLogListeners.tell;
-  manager.ask = askForConsent;
+  if (ask) manager.ask = ask;
   followApp(manager);
   await manager.loadAll();
   void attempt('plugins-start', () => manager.startAll());

@@ -8,6 +8,13 @@ import { openModal } from './modal-box';
 /** By the id of its backdrop, the box that waits for an answer, as the operation that cancels it. */
 const state = moduleState(() => ({ waiting: new Map<string, () => void>() }));
 
+type BoxOptions = {
+  /** Takes the question back. */
+  signal?: AbortSignal;
+  /** The selector of what gets the focus. */
+  firstControl?: string;
+};
+
 /**
  * Shows a box and resolves with what its content passes to `close`, or with `cancelled` on Escape, on a press beside
  * the box, when another box takes its place, and when `signal` says so. Enter presses the button with `data-act="ok"`.
@@ -16,7 +23,7 @@ export function openDialogBox<Answer>(
   backdropId: string,
   cancelled: Answer,
   content: (close: (answer: Answer) => void, box: HTMLElement) => TemplateResult,
-  signal?: AbortSignal,
+  { signal, firstControl = 'input, select, textarea, .q-choice, [data-act="ok"]' }: BoxOptions = {},
 ): Promise<Answer> {
   state.waiting.get(backdropId)?.();
   const backdrop = document.getElementById(backdropId) ?? document.createElement('div');
@@ -38,7 +45,6 @@ export function openDialogBox<Answer>(
     const names = [...box.querySelectorAll('.q-dlg-title, .q-dlg-msg')].map((part) => part.textContent?.trim());
     box.ariaLabel = names.filter(Boolean).join('. ');
     box.addEventListener('keydown', pressConfirmingButton, { signal: end.signal });
-    const firstControl = 'input, select, textarea, .q-choice, [data-act="ok"]';
     openModal(backdrop, box, { signal: end.signal, dismiss, firstControl });
   });
 }
@@ -111,7 +117,7 @@ export function showModalDialog(options: ModalDialogOptions): Promise<string | b
       </div>
     `;
   };
-  return openDialogBox<string | boolean | null>(backdropId, cancelled, content, signal);
+  return openDialogBox<string | boolean | null>(backdropId, cancelled, content, { signal });
 }
 
 function withLink(message = '', link: string) {

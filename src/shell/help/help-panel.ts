@@ -3,6 +3,7 @@ import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { services } from '../../core/services';
 import { draw, html, icon } from '../../ui/markup';
+import { findPageAction } from '../../ui/page-actions';
 import { closePanel, openPanelOver } from '../../ui/sheets';
 import { showServiceLink } from '../service-link';
 import { answerOf, filterHelpTopics, type HelpTopic, helpCategories, usefulTopics } from './help-topics';
@@ -43,7 +44,11 @@ function renderHelpList(): void {
 const nothingFound = () => html`
   <p class="ui-empty" role="status">
     ${translateText('Nothing matches “{query}”.', { query: state.query })}<br />
-    ${translateText('Try a different word, or send feedback and ask.')}
+    ${
+      findPageAction('sendFeedback')
+        ? translateText('Try a different word, or send feedback and ask.')
+        : translateText('Try a different word.')
+    }
   </p>
 `;
 

@@ -1,0 +1,90 @@
+/** Reports that couldn't be sent yet: at most five, for 30 days. They go out at a start of the app and when a network comes. */
+import { recordError } from '../../core/error-log';
+import { isOnline } from '../../core/network';
+import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
+import { readLocalText } from '../../core/storage/local-text';
+import { type FeedbackReport, sendFeedbackReport } from './report';
+
+const queueKey = 'quarlith_fb_queue';
+const maxEntries = 5;
+const maxAge = 30 * 24 * 3_600_000;
+
+/** How the message of a report begins that nobody wrote. */
+export const automaticMark = '[auto-error] ';
+
+export type QueuedFeedback = { body: FeedbackReport; queuedAt: number };
+
+const isEntry = (entry: Partial<QueuedFeedback> | null, now: number): entry is QueuedFeedback =>
+  typeof entry?.body === 'object' &&
+  entry.body !== null &&
+  typeof entry.queuedAt === 'number' &&
+  now - entry.queuedAt < maxAge;
+
+const isAutomatic = ({ body }: QueuedFeedback): boolean => String(body.message).startsWith(automaticMark);
+
+/** Automatic reports make room before those that someone wrote; the oldest go first. */
+function keepNewest(queue: QueuedFeedback[]): QueuedFeedback[] {
+  const kept = [...queue];
+  while (kept.length > maxEntries) kept.splice(Math.max(0, kept.findIndex(isAutomatic)), 1);
+  return kept;
+}
+
+export function parseFeedbackQueue(text: string | null, now: number): QueuedFeedback[] {
+  try {
+    const stored: unknown = JSON.parse(text || '[]');
+    return Array.isArray(stored) ? keepNewest(stored.filter((entry) => isEntry(entry, now))) : [];
+  } catch {
+    return []; // damaged
+  }
+}
+
+export const readFeedbackQueue = (): QueuedFeedback[] => parseFeedbackQueue(readLocalText(queueKey), Date.now());
+
+function writeFeedbackQueue(queue: QueuedFeedback[]): boolean {
+  return writeLastingText(queueKey, queue.length > 0 ? JSON.stringify(queue) : null);
+}
+
+/** Tells whether the report will be sent later. */
+export async function queueFeedback(body: FeedbackReport): Promise<boolean> {
+  await restoreLastingTexts();
+  const isStored = writeFeedbackQueue(keepNewest([...readFeedbackQueue(), { body, queuedAt: Date.now() }]));
+  if (!isStored) recordError('could not persist the queue', 'feedback', 'warn');
+  return isStored;
+}
+
+/** From the queue as it is now: others have written to it meanwhile. */
+function takeOut(sent: QueuedFeedback): void {
+  const queue = readFeedbackQueue();
+  const place = queue.findIndex((entry) => JSON.stringify(entry) === JSON.stringify(sent));
+  if (place >= 0) writeFeedbackQueue(queue.toSpliced(place, 1));
+}
+
+/** One tab at a time, or a report would arrive twice. Pages that don't come over a secure connection have no locks. */
+const withQueue = <Result>(work: () => Promise<Result>): Promise<Result> =>
+  navigator.locks ? (navigator.locks.request('quarlith-feedback', work) as Promise<Result>) : work();
+
+export const flushFeedbackQueue = (): Promise<{ sent: number; kept: number }> =>
+  withQueue(async () => {
+    await restoreLastingTexts();
+    const counts = { sent: 0, kept: 0 };
+    for (const entry of readFeedbackQueue()) {
+      const result = await sendFeedbackReport(entry.body);
+      if (!result.ok && (result.retry || result.status === 429)) {
+        counts.kept++;
+        continue;
+      }
+      takeOut(entry); // at once: a page that ends here has sent it
+      if (result.ok) counts.sent++;
+      else console.warn('[feedback] dropping a queued report the server rejected:', result.message);
+    }
+    return counts;
+  });
+
+export function flushInBackground(): void {
+  flushFeedbackQueue().catch((error) => recordError(error, 'feedback', 'warn'));
+}
+
+export function startFeedbackQueueFlush(): void {
+  window.addEventListener('online', flushInBackground);
+  if (isOnline()) flushInBackground();
+}

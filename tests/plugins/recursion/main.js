@@ -1,4 +1,0 @@
-/** Calls itself without end. */
-export function activate() {
-  activate();
-}
