@@ -19,7 +19,6 @@ import { applyTheme } from '../ui/appearance';
 import { setKeepAwake } from '../ui/keep-awake';
 import { loadedAction } from '../ui/page-actions';
 import { showToast } from '../ui/toasts';
-import * as features from './settings-hooks';
 import { showCrosshair, showDensity, showGloveMode, showMapMode, showNightMode } from './settings-look';
 
 const refreshGpsOverlays = loadedAction('refreshGpsOverlays');
@@ -117,8 +116,9 @@ function endTapMeasure(): void {
   if (!settings.tapMeasureGps) clearTapMeasure();
 }
 
-function switchAccountSync(): void {
-  const client = features.cloudSyncClient();
+async function switchAccountSync(): Promise<void> {
+  const { cloudSyncClient } = await import('../account/cloud-sync/start-cloud-sync');
+  const client = cloudSyncClient();
   if (!client) return;
   if (settings.accountSync) {
     client.start();

@@ -17,6 +17,19 @@ export function untilStopped<Result>(work: Promise<Result>, stop: AbortSignal): 
   });
 }
 
+/** Milliseconds of work at a time, so that work on thousands of items doesn't stop the page. */
+const sliceTime = 8;
+
+/** For long work, which calls the function between its parts. A page that is being closed has no later. */
+export function startSlices(): () => Promise<void> {
+  let end = performance.now() + sliceTime;
+  return async () => {
+    if (performance.now() < end || globalThis.document?.hidden) return;
+    await new Promise((resolve) => setTimeout(resolve));
+    end = performance.now() + sliceTime;
+  };
+}
+
 /** Safari has no idle callbacks: there the work runs on the next turn. */
 function whenIdle(run: () => void, timeout: number): void {
   if (typeof globalThis.requestIdleCallback === 'function') requestIdleCallback(run, { timeout });

@@ -28,7 +28,7 @@ beforeEach(async () => {
   manager.ask = async () => true;
 });
 afterEach(async () => {
-  await Promise.all(manager.entries.map(({ id = '' }) => manager.remove(id)));
+  await Promise.all(manager.entries.map((entry) => manager.remove(entry)));
   removeSmallMap();
 });
 
@@ -117,7 +117,7 @@ test('plugins ask one after another, when the user has answered the app, and not
   await answerDialog('ok', 'Really A?');
   await eventually(() => expect(first()).toEqual(['INFO true']));
   await eventually(() => expect(document.querySelector('.q-dlg-backdrop.open')?.textContent).toContain('Really B?'));
-  await manager.remove('acme.b');
+  await manager.remove(manager.entries[1]);
   await answerDialog('cancel', 'Really C?');
   await eventually(() => expect(third()).toEqual(['INFO false']));
 });

@@ -21,8 +21,10 @@ import { PluginManager } from './manager';
 import { toPluginCotEvent } from './operations/cot';
 import { createCatalogSync } from './package/catalogue';
 import { createPackageStore } from './package/store';
+import { askForConsent } from './panel/consent';
+import { addButton, createPane } from './panel/shown-tools';
 import { offerPluginEntries } from './point-menu';
-import { panelServices, pluginListeners, pluginLogListeners } from './running';
+import { pluginListeners, pluginLogListeners } from './running';
 import * as marks from './start-marks';
 
 /** In milliseconds: the map has come to rest. */
@@ -98,10 +100,9 @@ const followCatalog = (manager: PluginManager): void =>
   }).start();
 
 export async function createPluginHost(): Promise<PluginManager> {
-  const { ask, ...shown } = panelServices();
   let followListeners = (): void => {};
   const manager = new PluginManager({
-    host: { ...appServices, ...shown, listenersChanged: () => followListeners() },
+    host: { ...appServices, addButton, createPane, listenersChanged: () => followListeners() },
     store: await createLocalFlagStore(),
     packages: createPackageStore(kvStore),
     marks,
@@ -112,7 +113,7 @@ export async function createPluginHost(): Promise<PluginManager> {
   followListeners = followCot(manager);
   manager.onChange = pluginListeners.tell;
   manager.onLog = pluginLogListeners.tell;
-  if (ask) manager.ask = ask;
+  manager.ask = askForConsent;
   followApp(manager);
   await manager.loadAll();
   void attempt('plugins-start', () => manager.startAll());

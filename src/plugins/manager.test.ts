@@ -183,7 +183,7 @@ test('a package whose manifest is wrong is listed, and can be removed', async ()
   const { manager, load } = open(device);
   await load();
   expect(manager.stateText(manager.entries[0])).toBe('Cannot load: No plugin.json');
-  expect(await manager.remove('old')).toBe(true);
+  await manager.remove(manager.entries[0]);
   expect([manager.entries, await device.packages.keys()]).toEqual([[], []]);
 });
 

@@ -346,14 +346,12 @@ export class PluginManager {
     return isRunning;
   }
 
-  /** Takes the key of a package, too, whose manifest is wrong. What the plugin has stored stays. */
-  async remove(id: string): Promise<boolean> {
-    const entry = this.find(id) ?? this.entries.find((other) => !other.manifest && other.id === id);
-    if (!entry) return false;
-    if (!entry.folder) await this.#options.packages.removeItem(id);
+  /** What the plugin has stored stays. */
+  async remove(entry: PluginEntry): Promise<void> {
+    const id = entry.manifest?.id ?? entry.id;
+    if (id && !entry.folder) await this.#options.packages.removeItem(id);
     this.#replace(entry);
-    this.flags.forget(id);
-    return true;
+    if (id) this.flags.forget(id);
   }
 
   /** Until the page is loaded again, the folder takes the place of an installed plugin with the same id. */

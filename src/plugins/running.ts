@@ -5,17 +5,11 @@
 import { hook } from '../core/hook';
 import { createListeners } from '../core/listeners';
 import { moduleState } from '../core/module-state';
-import type { PluginHostServices } from './engine/host-services';
 import type { PluginManager } from './manager';
 
 /** Told whenever a plugin or its state has changed. */
 export const pluginListeners = createListeners('plugins-changed');
 export const pluginLogListeners = createListeners<[id: string, line: string]>('plugin-log');
-
-/** What plugins show and ask in their panel. The panel connects it; `host.ts` loads that before a plugin starts. */
-export const panelServices = hook(
-  (): Pick<PluginHostServices, 'addButton' | 'createPane'> & Partial<Pick<PluginManager, 'ask'>> => ({}),
-);
 
 /** Connected by the app, which brings what lies above this folder. */
 export const createPluginManager = hook(async (): Promise<PluginManager> => {

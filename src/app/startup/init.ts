@@ -1,4 +1,5 @@
 /** The start-up sequence. Each step is awaited; what a step starts and doesn't wait for goes on beside the next ones. */
+import { accountApiBase } from '../../account/session/service-address';
 import { markBootStep } from '../../core/boot-trace';
 import { attempt } from '../../core/error-log';
 import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
@@ -33,6 +34,10 @@ const steps: (() => unknown)[] = [
   askLaunchPermissions,
   startMapTools,
   () => attempt('team-sync', async () => (await import('../../sync/init-team-sync')).initTeamSync()),
+  () =>
+    attempt('cloud-sync', async () => {
+      if (accountApiBase()) (await import('../../account/cloud-sync/start-cloud-sync')).startCloudSync();
+    }),
   () => void attempt('plugins-start', startPlugins),
 ];
 

@@ -44,9 +44,9 @@ export function readPlace(point: unknown): LatLng | null {
   return Math.abs(place.lat) <= 90 && Math.abs(place.lng) <= 180 ? (place as LatLng) : null;
 }
 
-export function readLine(points: unknown): LatLng[] | null {
+export function readLine(points: unknown, isWhole = false): LatLng[] | null {
   if (!Array.isArray(points)) return null;
-  const line = points.slice(0, maxPoints).flatMap((point) => readPlace(point) ?? []);
+  const line = points.slice(0, isWhole ? undefined : maxPoints).flatMap((point) => readPlace(point) ?? []);
   return line.length > 0 ? line : null;
 }
 

@@ -58,7 +58,7 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
   b2: number,
   outer: number,
   inner: number,
-  radius: { ...number, to: ['saved', 'peers'], merge: 'if there' },
+  radius: { ...number, merge: 'if there' },
   latlng: { read: readPlace, merge: 'if there' },
   latlngs: { read: readLine, merge: 'if there' },
   folderId: { read: readFolderId },

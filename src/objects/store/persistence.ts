@@ -111,6 +111,7 @@ export function persistMapItems(): Promise<boolean> {
     void markRefusedChange();
     return inTurn(() => {
       state.next = undefined;
+      endDelay();
       return saveItems();
     });
   });
@@ -202,14 +203,18 @@ function reportUnsaved(message: string): false {
 /** For changes that come from elsewhere, often many together: draws soon, and saves a second after the last one. */
 export function scheduleObjectsSave(): void {
   announceChange('soon');
-  clearTimeout(state.delayed);
+  endDelay();
   state.delayed = setTimeout(flushObjectsSave, 1000);
+}
+
+function endDelay(): void {
+  clearTimeout(state.delayed);
+  state.delayed = undefined;
 }
 
 /** Saves at once what is waiting for that second. */
 export function flushObjectsSave(): void {
   if (state.delayed === undefined) return;
-  clearTimeout(state.delayed);
-  state.delayed = undefined;
+  endDelay();
   void persistMapItems();
 }

@@ -99,3 +99,10 @@ test('what TAK sends back of an own item is ignored while the item exists', () =
   expect(mapObjects()).toHaveLength(1);
   expect(sent).toEqual([`+${own.id}`, `-${own.id}`]);
 });
+
+test('notes of a peer are cut where they are too long, those of the user’s own devices are not', () => {
+  const desc = 'x'.repeat(30_000);
+  applyRemoteItem(record({ desc }), 'peer');
+  applyRemoteItem(record({ id: 'b', desc }), 'account');
+  expect(['a', 'b'].map((id) => findObject(id)?.desc?.length)).toEqual([20_000, 30_000]);
+});

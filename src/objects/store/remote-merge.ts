@@ -32,7 +32,7 @@ function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): b
 
 /** Merges one record from elsewhere. What is no usable item, or was deleted here later, changes nothing. */
 export function applyRemoteItem(outside: unknown, source: MergeSource): void {
-  const record = sanitizeMapObject(outside);
+  const record = sanitizeMapObject(outside, source === 'account');
   if (!record || (source === 'tak' && isOwnTakEcho(record))) return;
   if (itemTombstones.blocks(record.id, record.updatedAt)) {
     // The sender doesn't know of the deletion.

@@ -2,13 +2,16 @@
 import type { MapObject } from './map-object';
 import { itemFields } from './object-fields';
 
-/** Null for a record that can't be used. Fields that the app doesn't know pass as they are. */
-export function sanitizeMapObject(record: unknown): MapObject | null {
+/**
+ * Null for a record that can't be used. Fields that the app doesn't know pass as they are. `isWhole` leaves the user's own
+ * texts and lists as long as they are.
+ */
+export function sanitizeMapObject(record: unknown, isWhole = false): MapObject | null {
   if (typeof record !== 'object' || record === null) return null;
   // Copied by spreading, which leaves the prototype alone. An item can only be on the move here.
   const { _moving, ...item } = record as Record<string, unknown>;
   for (const [field, { read }] of itemFields) {
-    if (read && item[field] !== undefined) item[field] = read(item[field]);
+    if (read && item[field] !== undefined) item[field] = read(item[field], isWhole);
   }
   if (!item.id || !(item.latlng || item.latlngs)) return null;
   const { type, name = '', color = null, visible = true } = item;

@@ -14,7 +14,7 @@ export type PluginToolbarTool = {
   tooltip?: string;
   enabled?: boolean;
   checked?: boolean;
-  icon?(size: number): Element | undefined;
+  icon?(size: number): Element | TemplateResult | undefined;
   run(): unknown;
 };
 

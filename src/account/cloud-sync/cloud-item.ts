@@ -1,0 +1,43 @@
+/** Map items as the account service keeps them: the newer version of an item wins, and a deletion is a version too. */
+import type { MapObject, ObjectId } from '../../objects/store/map-object';
+import { pickFields } from '../../objects/store/object-fields';
+
+export type CloudSyncItem = {
+  id: string;
+  /** The version, in milliseconds since 1970. */
+  updatedAt: number;
+  data?: Partial<MapObject>;
+  deleted?: true;
+};
+
+/** What came from TAK belongs to its senders, and what has no place is on no map. */
+export const isSynced = ({ id, latlng, latlngs }: MapObject): boolean =>
+  !String(id).startsWith('tak:') && Boolean(latlng || latlngs?.length);
+
+export const toCloudItemData = (item: MapObject): Partial<MapObject> => pickFields(item, 'cloud');
+
+/** FNV-1a of the text's code units, and its length. */
+export function hashCloudItem(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let place = 0; place < text.length; place++) hash = Math.imul(hash ^ text.charCodeAt(place), 0x01000193);
+  return `${(hash >>> 0).toString(36)}:${text.length}`;
+}
+
+export const hashOf = (item: MapObject): string => hashCloudItem(JSON.stringify(toCloudItemData(item)));
+
+export const timeOf = (item?: Pick<MapObject, 'updatedAt'>): number => Number(item?.updatedAt) || 0;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isId = (value: unknown): value is ObjectId =>
+  typeof value === 'number' || (typeof value === 'string' && value !== '');
+
+/** Of what the service answers. Entries that nobody can use are left out. */
+export const readCloudItems = (list: unknown): CloudSyncItem[] =>
+  (Array.isArray(list) ? list : []).flatMap((entry): CloudSyncItem[] => {
+    if (!isRecord(entry) || !isId(entry.id) || !Number.isFinite(entry.updatedAt)) return [];
+    const version = { id: String(entry.id), updatedAt: entry.updatedAt as number };
+    if (entry.deleted === true) return [{ ...version, deleted: true }];
+    return isRecord(entry.data) ? [{ ...version, data: entry.data }] : [];
+  });

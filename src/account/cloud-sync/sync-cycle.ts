@@ -1,0 +1,217 @@
+/**
+ * Brings the map items and the user's account together: takes what is new on the service, and sends what has changed here.
+ *
+ * The page can end at any moment. The stored state may then be older than the stored items, which makes some work twice;
+ * it must never be newer. So it is stored after the items that it speaks of.
+ */
+import { recordError } from '../../core/error-log';
+import { startSlices } from '../../core/timing';
+import type { MapObject } from '../../objects/store/map-object';
+import { type CloudSyncItem, hashOf, readCloudItems, timeOf } from './cloud-item';
+import { planCloudPull } from './pull-plan';
+import { fitsBatch, type PlannedPush, planCloudPush } from './push-plan';
+import { type SyncRequest, signedOut } from './sync-request';
+import { type CloudSyncState, freshState, readSyncState, writeSyncState } from './sync-state';
+
+/** The items on this device, by the text of their ids. */
+export type SyncedItems = {
+  /** Fails when the stored items can't be read. Gives the name of the database that they are in. */
+  load(): Promise<string>;
+  /** Those of all that were deleted, and of all items. */
+  ids(): string[];
+  /** Only what goes into the account. */
+  find(id: string): MapObject | undefined;
+  /** Null for what isn't deleted. */
+  deletedAt(id: string): number | null;
+  /** The deletion has this time, unless it has a later one. */
+  bury(id: string, time: number): void;
+  apply(record: Partial<MapObject>): void;
+  remove(id: string, time: number): void;
+  /** False when the device could not store them. */
+  save(): Promise<boolean>;
+};
+
+export type StateStorage = { read(): string | null; write(text: string): boolean };
+
+const maxPages = 50;
+/** Milliseconds of a long pull that may be in vain when the page ends. */
+const longestUnstored = 3000;
+/** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
+const fullPause = 600_000;
+
+export class SyncCycle {
+  #state: CloudSyncState = freshState('');
+  /** What may differ from the service's copy. */
+  #due = new Set<string>();
+  /** What the account had no room for, and when it is due again. */
+  #tooMuch = { ids: new Set<string>(), until: 0 };
+  #user = '';
+  #isOpen = false;
+  #isTaking = false;
+
+  constructor(
+    readonly items: SyncedItems,
+    readonly storage: StateStorage,
+    readonly request: SyncRequest,
+    readonly currentUser: () => string | null,
+  ) {}
+
+  /** Null while the state is another user's. */
+  cursorOf(user: string): string | null {
+    return this.#state.user === user ? this.#state.cursor : null;
+  }
+
+  /** Another tab may now change the stored state. */
+  close(): void {
+    this.#isOpen = false;
+  }
+
+  async #open(): Promise<void> {
+    const store = await this.items.load();
+    this.#start(readSyncState(this.storage.read(), store));
+    this.#isOpen = true;
+  }
+
+  #start(state: CloudSyncState): void {
+    this.#state = state;
+    this.#due = new Set(this.items.ids());
+  }
+
+  /** Returns false for the changes that this has made itself. */
+  noteChange(ids: Iterable<unknown>): boolean {
+    if (this.#isTaking) return false;
+    for (const id of ids) this.#due.add(String(id));
+    return true;
+  }
+
+  /** `isFull` tells that the account has no room for some items, `hasMore` that the service has more changes to take. */
+  async run(user: string): Promise<{ isFull: boolean; hasMore: boolean }> {
+    this.#user = user;
+    if (!this.#isOpen) await this.#open();
+    this.#check();
+    if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
+    const hasMore =
+      (await this.pullRemoteChanges()) || ((await this.pushLocalChanges()) && (await this.pullRemoteChanges()));
+    return { isFull: this.#tooMuch.ids.size > 0, hasMore };
+  }
+
+  #check(): void {
+    if (this.currentUser() !== this.#user) throw signedOut();
+  }
+
+  async #store(): Promise<void> {
+    if (!(await this.items.save())) throw new Error('The map items could not be stored');
+    this.#check();
+    // An older state is as good, and makes more work.
+    if (!this.storage.write(writeSyncState(this.#state))) {
+      recordError('The state of cloud sync could not be stored', 'cloud-sync', 'warn');
+    }
+  }
+
+  /** Tells whether there is more to take. */
+  async pullRemoteChanges(): Promise<boolean> {
+    let storedAt = performance.now();
+    for (let page = 1; ; page++) {
+      const { cursor } = this.#state;
+      const answer = await this.request(this.#user, `/v1/sync/items?since=${encodeURIComponent(cursor)}`);
+      const pause = startSlices();
+      for (const entry of readCloudItems(answer.items)) {
+        await pause();
+        this.#check();
+        this.#take(entry);
+      }
+      if (answer.cursor != null) this.#state.cursor = String(answer.cursor);
+      const hasMore = answer.more === true && this.#state.cursor !== cursor;
+      const isLast = !hasMore || page === maxPages;
+      if (isLast || performance.now() - storedAt > longestUnstored) {
+        if (this.#state.cursor !== cursor || page > 1) await this.#store();
+        storedAt = performance.now();
+      }
+      if (isLast) return hasMore;
+    }
+  }
+
+  #take(entry: CloudSyncItem): void {
+    const { id, updatedAt: v } = entry;
+    const { known } = this.#state;
+    const step = planCloudPull(entry, known.get(id), this.items.find(id));
+    if (step.kind === 'seen') return;
+    this.#isTaking = true;
+    try {
+      if (step.kind === 'remove') this.items.remove(id, v);
+      if (step.kind === 'apply') this.items.apply(step.record);
+    } catch (error) {
+      recordError(error, 'cloud-sync'); // the others are still to come
+    }
+    this.#isTaking = false;
+    const item = this.items.find(id);
+    const isTaken = step.kind === 'apply' && item && timeOf(item) === step.record.updatedAt;
+    known.set(id, { v, h: isTaken ? hashOf(item) : '', ...(step.kind === 'remove' && { dead: true }) });
+    if (!isTaken) this.#due.add(id);
+  }
+
+  /** Tells whether anything was sent. */
+  async pushLocalChanges(): Promise<boolean> {
+    if (Date.now() >= this.#tooMuch.until) {
+      for (const id of this.#tooMuch.ids) this.#due.add(id);
+    }
+    /** Taken from what is due, and not yet agreed on. */
+    const open = new Set<string>();
+    let batch: PlannedPush[] = [];
+    let isSent = false;
+    const send = async (): Promise<void> => {
+      isSent = true;
+      await this.#send(batch, open);
+      batch = [];
+    };
+    try {
+      const pause = startSlices();
+      for (const id of this.#due) {
+        await pause();
+        if (open.has(id)) continue; // changed again: the next time
+        this.#due.delete(id);
+        const planned = this.#plan(id);
+        if (!planned) continue;
+        open.add(id);
+        if (!fitsBatch(batch, planned)) await send();
+        batch.push(planned);
+      }
+      if (batch.length > 0) await send();
+    } finally {
+      for (const id of open) this.#due.add(id);
+    }
+    return isSent;
+  }
+
+  #plan(id: string): PlannedPush | null {
+    this.#tooMuch.ids.delete(id);
+    const known = this.#state.known.get(id);
+    const [local, deletedAt] = [this.items.find(id), this.items.deletedAt(id)];
+    const planned = planCloudPush(id, { known, local, deletedAt, now: Date.now() });
+    // Who undoes the deletion now must be later than it.
+    if (planned?.entry.deleted) this.items.bury(id, planned.entry.updatedAt);
+    return planned;
+  }
+
+  async #send(batch: readonly PlannedPush[], open: Set<string>): Promise<void> {
+    const body = { items: batch.map(({ entry }) => entry) };
+    const { results } = await this.request(this.#user, '/v1/sync/items', { method: 'POST', body });
+    const sent = new Map(batch.map((planned) => [planned.entry.id, planned]));
+    for (const result of Array.isArray(results) ? results : []) {
+      const { id, ok, stale, error } = Object(result);
+      const planned = sent.get(String(id));
+      // A stale one meets the newer version with the next pull, and what has no answer is sent again.
+      if (!planned || stale || !(ok || error)) continue;
+      open.delete(planned.entry.id);
+      if (error === 'quota') {
+        if (this.#tooMuch.ids.size === 0) this.#tooMuch.until = Date.now() + fullPause;
+        this.#tooMuch.ids.add(planned.entry.id);
+        continue;
+      }
+      if (error) recordError(`The account refused a map item: ${error}`, 'cloud-sync', 'warn');
+      this.#state.known.set(planned.entry.id, planned.known);
+      if (ok && planned.entry.deleted) this.#tooMuch.until = 0; // there may be room again
+    }
+    await this.#store();
+  }
+}

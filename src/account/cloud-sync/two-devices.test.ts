@@ -1,0 +1,237 @@
+/**
+ * Two devices of one user are given random work, connections that break at any point of an exchange, pages that end at any
+ * moment, and browsers that lose their database. Afterwards both have the same map.
+ */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MapObject } from '../../objects/store/map-object';
+import { accountAddress, createAccountService } from '../../testing/account-service';
+import type { CloudSyncItem } from './cloud-item';
+
+const user = 'ann@example.org';
+const start = Date.UTC(2027, 0, 1);
+
+/** Modules of its own, so that two devices can run beside each other. */
+async function loadApp() {
+  vi.resetModules();
+  const [cycle, items, local, store, deletion, states, feed, tombstones] = await Promise.all([
+    import('./sync-cycle'),
+    import('./local-items'),
+    import('../../objects/store/local-changes'),
+    import('../../objects/store/object-store'),
+    import('../../objects/store/deletion'),
+    import('../../core/module-state'),
+    import('../../objects/store/item-feed'),
+    import('../../objects/store/tombstones'),
+  ]);
+  return { ...cycle, ...items, ...local, ...store, ...deletion, ...states, ...feed, ...tombstones };
+}
+
+const apps = [await loadApp(), await loadApp()];
+
+function createRandom(seed: number) {
+  let state = seed;
+  return (limit: number): number => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((state / 2 ** 32) * limit);
+  };
+}
+
+function createDevice(app: (typeof apps)[number], service: ReturnType<typeof createAccountService>, skew = 0) {
+  const token = service.signIn(user);
+  const disk = {
+    items: '[]',
+    older: '[]',
+    state: null as string | null,
+    database: 'first',
+    deleted: [] as [string, number][],
+  };
+  let cycle: InstanceType<typeof app.SyncCycle>;
+  /** The page ends, or the connection breaks, when these reach 0. */
+  const left = { steps: Number.POSITIVE_INFINITY, requests: Number.POSITIVE_INFINITY };
+  let meanwhile = async () => {};
+
+  function step(): void {
+    if (--left.steps < 0) throw new Error('The page has ended');
+  }
+
+  const items: typeof app.localItems = {
+    ...app.localItems,
+    load: async () => disk.database,
+    async save() {
+      step();
+      disk.older = disk.items;
+      disk.items = JSON.stringify(app.mapObjects());
+      step();
+      return true;
+    },
+  };
+  const storage = {
+    read: () => disk.state,
+    write(text: string) {
+      step();
+      disk.state = text;
+      return true;
+    },
+  };
+
+  async function request(_user: string, path: string, { method, body }: { method?: string; body?: object } = {}) {
+    step();
+    const isCut = --left.requests < 0;
+    if (isCut && left.requests % 2) throw new TypeError('No connection');
+    const headers = { authorization: `Bearer ${token}` };
+    const response = await service.fetch(accountAddress + path, {
+      method,
+      headers,
+      body: body && JSON.stringify(body),
+    });
+    const answer = await response.json();
+    await meanwhile();
+    device.takeTime();
+    if (isCut) throw new TypeError('The answer was lost');
+    step();
+    return answer;
+  }
+
+  const device = {
+    disk,
+    left,
+    takeTime: () => vi.setSystemTime(clock + skew),
+    whenAsking(run: () => Promise<void>) {
+      meanwhile = run;
+    },
+    begin(): void {
+      vi.clearAllTimers();
+      app.resetModuleState();
+      Object.assign(left, { steps: Number.POSITIVE_INFINITY, requests: Number.POSITIVE_INFINITY });
+      for (const [id, time] of disk.deleted) app.itemTombstones.bury(id, time);
+      const stored: MapObject[] = JSON.parse(disk.items);
+      app.replaceObjects(stored.filter(({ id, updatedAt }) => !app.itemTombstones.blocks(id, updatedAt)));
+      cycle = new app.SyncCycle(items, storage, request, () => user);
+      app.itemFeed.add(({ changed, removed }) => void cycle.noteChange([...changed, ...removed].map(({ id }) => id)));
+    },
+    /** What the user changes is kept from the moment on. */
+    change(run: () => void): void {
+      device.takeTime();
+      run();
+      disk.items = JSON.stringify(app.mapObjects());
+      disk.deleted = app.itemTombstones.entries();
+    },
+    async sync(): Promise<void> {
+      device.takeTime();
+      try {
+        while ((await cycle.run(user)).hasMore);
+      } catch (error) {
+        if (!/ended|connection|lost/.test(String(error))) throw error;
+      }
+      disk.deleted = app.itemTombstones.entries();
+      if (left.steps < 0) device.begin();
+      left.requests = Number.POSITIVE_INFINITY;
+    },
+    /** The browser has lost its database, and has an older copy of the items. */
+    loseDatabase(): void {
+      disk.items = disk.older;
+      disk.database += '+';
+      device.begin();
+    },
+    map: () =>
+      Object.fromEntries(
+        app
+          .mapObjects()
+          .map(({ id, name, visible, latlng, radius }) => [id, { name, visible, latlng, radius }] as const)
+          .sort(([a], [b]) => (String(a) < String(b) ? -1 : 1)),
+      ),
+    app,
+  };
+  device.begin();
+  return device;
+}
+
+let clock = start;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: start });
+  clock = start;
+});
+afterEach(() => vi.clearAllTimers());
+
+const numberOf = (entry?: CloudSyncItem): number => Number(entry?.data?.name ?? 0);
+
+async function play(seed: number, { skew = 0, withLoss = false } = {}) {
+  const random = createRandom(seed);
+  const service = createAccountService();
+  service.pageSize = 3;
+  const devices = apps.map((app, index) => createDevice(app, service, index * skew));
+  const held = new Map<string, number>();
+  /** By an older one. */
+  const replaced: string[] = [];
+  const expected = new Map<string, string>();
+  let edits = 0;
+
+  function edit(device: (typeof devices)[number]): void {
+    clock += 10 + random(5000);
+    const id = `item${random(6)}`;
+    const name = String(++edits);
+    device.change(() => {
+      const item = device.app.findObject(id);
+      const kind = random(6);
+      if (!item) {
+        device.app.addNewItem({ id, type: 'circle', name, radius: 10, latlng: { lat: edits / 100, lng: 8 } });
+        expected.set(id, name);
+      } else if (kind === 0) {
+        device.app.deleteObject(id);
+        expected.delete(id);
+      } else if (kind === 1) device.app.changeItems([item], { visible: !item.visible }, { isOwn: true });
+      else {
+        device.app.changeItems([item], { name, radius: edits });
+        expected.set(id, name);
+      }
+    });
+  }
+
+  for (const device of devices) {
+    const other = devices.find((one) => one !== device) ?? device;
+    device.whenAsking(async () => {
+      if (random(4) === 0) edit(random(2) ? device : other);
+      for (const entry of service.itemsOf(user) as CloudSyncItem[]) {
+        if (numberOf(entry) < (held.get(entry.id) ?? 0)) replaced.push(`${entry.id} in run ${seed}`);
+        held.set(entry.id, numberOf(entry));
+      }
+    });
+  }
+  for (let round = 0; round < 40; round++) {
+    const device = devices[random(2)];
+    const kind = random(withLoss ? 8 : 7);
+    if (kind < 3) edit(device);
+    else if (kind === 7) device.loseDatabase();
+    else {
+      if (kind === 5) device.left.steps = random(12);
+      if (kind === 6) device.left.requests = random(5);
+      await device.sync();
+    }
+  }
+  for (const device of devices) device.whenAsking(async () => {});
+  for (let round = 0; round < 3; round++) for (const device of devices) await device.sync();
+  const [first, second] = devices.map((device) => device.map());
+  return { first, second, replaced, expected };
+}
+
+const seeds = Array.from({ length: 50 }, (_, index) => index + 1);
+
+test('both devices end with the last edit of each item, which no older one ever replaces', async () => {
+  for (const seed of seeds) {
+    const { first, second, replaced, expected } = await play(seed);
+    expect(replaced).toEqual([]);
+    expect(first, `run ${seed}`).toEqual(second);
+    expect(Object.entries(first).map(([id, { name }]) => [id, name])).toEqual([...expected].sort());
+  }
+});
+
+test.each([
+  ['when browsers lose their database and go on with an older copy', { withLoss: true }],
+  ['when the clock of one runs ten minutes ahead', { skew: 600_000 }],
+])('both devices end alike %s', async (_, surroundings) => {
+  for (const seed of seeds) {
+    const { first, second } = await play(seed, surroundings);
+    expect(first, `run ${seed}`).toEqual(second);
+  }
+});

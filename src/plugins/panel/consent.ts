@@ -1,0 +1,38 @@
+/** Asks the user to allow what a plugin wants to do. */
+import { translateText } from '../../core/i18n/translation';
+import { qConfirm } from '../../ui/dialogs';
+import type { PluginManifest } from '../package/manifest';
+import { permissionText } from '../package/permissions';
+
+/** In characters. */
+const longestPart = 80;
+
+/** A stranger wrote it: with line breaks it could add lines to the question, and one without end would hide the rest. */
+function cut(text: string): string {
+  const letters = [...text.replace(/[\s\p{Cc}]+/gu, ' ').trim()];
+  return letters.length > longestPart ? `${letters.slice(0, longestPart - 1).join('')}…` : letters.join('');
+}
+
+/** What the plugin may do once it is allowed, a text for each permission. */
+export const listPermissions = ({ permissions, hosts }: PluginManifest): string[] =>
+  permissions.map((permission) => {
+    const text = translateText(permissionText(permission));
+    if (permission !== 'network') return text;
+    return hosts.length > 0
+      ? translateText('{text} (only {hosts})', { text, hosts: hosts.join(', ') })
+      : translateText('{text} (any address)', { text });
+  });
+
+export function askForConsent(manifest: PluginManifest): Promise<boolean> {
+  const [name, version, author] = [manifest.name, manifest.version, manifest.author].map(cut);
+  const plugin = `${name} ${version}`;
+  const lines = [
+    author ? translateText('{plugin} by {author}', { plugin, author }) : plugin,
+    '',
+    translateText('This plugin asks to:'),
+    ...listPermissions(manifest).map((text) => `• ${text}`),
+    '',
+    translateText('Plugins come from their authors, not from QUARLITH. Allow it only if you trust where it came from.'),
+  ];
+  return qConfirm(lines.join('\n'), { title: translateText('Allow plugin?'), okLabel: translateText('Allow') });
+}

@@ -1,0 +1,18 @@
+/** Tells the maker of the app about a bad plugin. */
+import { translateText } from '../../core/i18n/translation';
+import { showChooser } from '../../ui/dialogs';
+import { showToast } from '../../ui/toasts';
+import { reportPlugin, reportReasons } from '../package/catalogue';
+import { runForUser } from './run-for-user';
+
+export async function reportPluginToMaker(id: string, name: string): Promise<void> {
+  const reason = await showChooser({
+    title: `${translateText('Report')} ${name}`,
+    options: [...reportReasons].map(([value, label]) => ({ label: translateText(label), value })),
+  });
+  if (!reason) return;
+  await runForUser(async () => {
+    await reportPlugin(fetch, id, reason);
+    showToast(translateText('Thank you. The report was sent.'), 4000);
+  });
+}

@@ -1,0 +1,4 @@
+/** Calls itself without end. */
+export function activate() {
+  activate();
+}
