@@ -2159,7 +2159,6 @@ const entries: (Text | { key: string; text: Text })[] = [
   "USGS Topo",
   "Utilities",
   "UTM / MGRS grid",
-  "{v} bands",
   "{v} baud",
   "{v} connected",
   "{v} for: {v2}.\n\nData comes from OpenStreetMap's free servers one area at a time (about {est} min), and everything is saved on the device to work offline afterwards.{v3}",

@@ -1,4 +1,5 @@
 /** A list of the app's tools and panels that opens with Ctrl+K, is searched by typing and runs the chosen row. */
+import { foldText } from '../core/i18n/search-text';
 import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
 import { draw, html, icon, nothing } from '../ui/markup';
@@ -38,8 +39,8 @@ export function matchesQuery(text: string, query: string): boolean {
 }
 
 export function filterPalette(query: string): void {
-  const letters = query.toLowerCase().trim();
-  state.shown = buildPaletteActions().filter(({ label }) => matchesQuery(label.toLowerCase(), letters));
+  const letters = foldText(query.trim());
+  state.shown = buildPaletteActions().filter(({ label }) => matchesQuery(foldText(label), letters));
   setPaletteActive(0);
 }
 

@@ -1,4 +1,5 @@
 /** The sheet where the user chooses which basemaps, styles and overlays the menus offer. */
+import { foldText } from '../../core/i18n/search-text';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
@@ -46,7 +47,7 @@ export function closeLayerCatalog(back?: boolean): void {
 }
 
 export function filterLayerCatalog(text?: string): void {
-  state.query = (text ?? '').trim().toLowerCase();
+  state.query = foldText((text ?? '').trim());
   renderLayerCatalog();
 }
 
@@ -84,7 +85,7 @@ export function renderLayerCatalog(): void {
   const groups = buildLayerCatalog()
     .map(({ label, items }) => ({
       label,
-      items: items.filter((item) => item.label.toLowerCase().includes(state.query)),
+      items: items.filter((item) => foldText(item.label).includes(state.query)),
     }))
     .filter(({ items }) => items.length > 0);
   draw(

@@ -1,4 +1,5 @@
 /** What the list of map items shows: the items that pass the filter, in their groups. */
+import { foldText } from '../../core/i18n/search-text';
 import type { MapFolder, MapObject, SearchPeriod } from '../store/map-object';
 import { mapObjects, objectFolders, opPeriods } from '../store/object-store';
 
@@ -22,15 +23,18 @@ function searchText(item: MapObject): string {
   const { name, desc } = item;
   const known = searchTexts.get(item);
   if (known && known.name === name && known.desc === desc) return known.text;
-  const text = `${name ?? ''}\n${desc ?? ''}`.toLowerCase();
+  const text = foldText(`${name ?? ''}\n${desc ?? ''}`);
   searchTexts.set(item, { name, desc, text });
   return text;
 }
 
-const passes = (item: MapObject, filter: string): boolean => !filter || searchText(item).includes(filter);
+/** `wanted` has been folded. */
+const passes = (item: MapObject, wanted: string): boolean => !wanted || searchText(item).includes(wanted);
 
-/** The filter is in lower case. */
-export const filterItems = (filter: string): MapObject[] => mapObjects().filter((item) => passes(item, filter));
+export function filterItems(filter: string): MapObject[] {
+  const wanted = foldText(filter);
+  return mapObjects().filter((item) => passes(item, wanted));
+}
 
 /** `count` is the number of its items, `items` are those that are listed in it. */
 type Group<Record> = { record: Record; items: MapObject[]; count: number };
@@ -42,6 +46,7 @@ const groupById = <Record extends { id: unknown }>(records: readonly Record[]): 
  * a filter, folders and periods that hold nothing are listed too, so that a new one is seen and an old one can go.
  */
 export function listEntries(filter: string): ListEntry[] {
+  const wanted = foldText(filter);
   const periods = groupById(opPeriods());
   const folders = groupById(objectFolders());
   const clues: MapObject[] = [];
@@ -52,7 +57,7 @@ export function listEntries(filter: string): ListEntry[] {
     const folder = folders.get(String(item.folderId ?? ''));
     if (period) period.count++;
     if (folder) folder.count++;
-    if (!passes(item, filter)) continue;
+    if (!passes(item, wanted)) continue;
     hasMatch = true;
     period?.items.push(item);
     if (item.type === 'clue') clues.push(item);

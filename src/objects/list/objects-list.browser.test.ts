@@ -117,7 +117,7 @@ test('"Delete All" says what it deletes, and does no more', async () => {
   createFolder('Huts');
   list.filterObjects('Camp');
   void deleteAllObjects();
-  expect(await answer('ok')).toBe('Delete the 1 item matching “camp”?');
+  expect(await answer('ok')).toBe('Delete the 1 item matching “Camp”?');
   await vi.waitUntil(() => mapObjects().length === 1);
   expect(objectFolders()).toHaveLength(1);
 

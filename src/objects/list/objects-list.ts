@@ -24,7 +24,7 @@ export function openObjPanel(): void {
 }
 
 export function filterObjects(text: unknown): void {
-  state.filter = String(text ?? '').toLowerCase();
+  state.filter = String(text ?? '');
   document.getElementById('objScroll')?.scrollTo(0, 0);
   renderObjectsList();
 }

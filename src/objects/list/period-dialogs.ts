@@ -62,6 +62,12 @@ export async function bulkOpPeriod(id: unknown): Promise<void> {
   showToast(message, { type: changes > 0 ? 'success' : 'warn', duration: 2500 });
 }
 
+/** Small letters are English: German nouns, for one, keep their capital. */
+function inRunningText(label: string): string {
+  const text = translateText(label);
+  return text === label ? text.toLowerCase() : text;
+}
+
 /** Returns how many changes it made. */
 type BulkChange = (items: MapObject[]) => number;
 
@@ -69,9 +75,7 @@ function chooseBulkChange(items: MapObject[]): Promise<BulkChange | null | undef
   const countOf = (status: string): number => items.filter(({ sar }) => (sar?.Status || 'Draft') === status).length;
   return showChooser<() => BulkChange | Promise<BulkChange | null>>({
     title: translatePlural('{list} assignment', '{list} assignments', items.length, { list: items.length }),
-    subtitle: bulkStatusChoices
-      .map((status) => `${countOf(status)} ${translateText(status).toLowerCase()}`)
-      .join(' · '),
+    subtitle: bulkStatusChoices.map((status) => `${countOf(status)} ${inRunningText(status)}`).join(' · '),
     options: [
       ...bulkStatusChoices.map((status) => ({
         label: translateText('Set status: {st}', { st: translateText(status) }),

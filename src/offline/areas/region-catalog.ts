@@ -1,7 +1,9 @@
 /** The preset regions that can be downloaded, and the list in which the user finds one. */
+
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import { foldText } from '../../core/i18n/search-text';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, icon } from '../../ui/markup';
@@ -36,8 +38,8 @@ export type RegionList = {
 
 /** `query` is looked for in the names of regions and groups. */
 export function drawRegionList({ list, size, pick }: RegionList, query = ''): void {
-  const wanted = query.trim().toLowerCase();
-  const matches = (text: string) => text.toLowerCase().includes(wanted);
+  const wanted = foldText(query.trim());
+  const matches = (text: string) => foldText(text).includes(wanted);
   const groups = (state.regionCatalog?.groups ?? [])
     .map(({ label, regions }) => ({ label, regions: regions.filter(({ name }) => matches(name) || matches(label)) }))
     .filter(({ regions }) => regions.length > 0);

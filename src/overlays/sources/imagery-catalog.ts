@@ -1,6 +1,8 @@
 /** A list of imagery services of the world, from which the user adds map sources without typing an address. */
+
 import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
+import { foldText } from '../../core/i18n/search-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { insecureLinkNotice } from '../../core/insecure-links';
 import { moduleState } from '../../core/module-state';
@@ -84,7 +86,7 @@ function listCountries(entries: ImageryCatalogEntry[]): void {
 export function filterImageryCatalog(): void {
   if (!state.entries) return;
   const choice = {
-    text: choiceIn('imagerySearch').toLowerCase(),
+    text: foldText(choiceIn('imagerySearch')),
     type: choiceIn('imageryType'),
     category: choiceIn('imageryCategory'),
     country: choiceIn('imageryCountry'),
@@ -103,7 +105,7 @@ type Choice = { text: string; type: string; category: string; country: string };
 function findImagery(entries: ImageryCatalogEntry[], choice: Choice): ImageryCatalogEntry[] {
   const rank = (entry: ImageryCatalogEntry): number => (entry.best ? 2 : 0) + (entry.default ? 1 : 0);
   const words = ({ name = '', description = '', id, country_code = '' }: ImageryCatalogEntry): string =>
-    [name, description, id, country_code].join(' ').toLowerCase();
+    foldText([name, description, id, country_code].join(' '));
   return entries
     .filter(
       (entry) =>

@@ -1,4 +1,5 @@
 /** The panel of the pack list: what to take, what it weighs, and what is packed already. */
+import { foldText } from '../../core/i18n/search-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { qConfirm } from '../../ui/dialogs';
@@ -46,12 +47,12 @@ export function closeGearPanel(): void {
 }
 
 export function filterGear(text: string): void {
-  state.filter = text.trim().toLowerCase();
+  state.filter = foldText(text.trim());
   renderGearList();
 }
 
 const isListed = ({ name, notes, category }: GearItem): boolean =>
-  [name, notes, category].some((text) => text.toLowerCase().includes(state.filter));
+  [name, notes, category].some((text) => foldText(text).includes(state.filter));
 
 export function renderGearList(): void {
   const items = gearItems();

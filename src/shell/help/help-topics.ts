@@ -2,6 +2,7 @@
  * The questions and answers of the help panel. Answers are plain text; menu paths in them use the words of the page, so a
  * change there is a change here.
  */
+import { foldText } from '../../core/i18n/search-text';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { findPageAction } from '../../ui/page-actions';
 
@@ -322,10 +323,8 @@ export const usefulTopics = (): HelpTopic[] => helpTopics.filter(({ needs }) => 
 
 /** The topics that contain the query as it stands, in the language of the page or in the English search words. */
 export function filterHelpTopics(topics: HelpTopic[], query: unknown): HelpTopic[] {
-  const wanted = String(query ?? '')
-    .trim()
-    .toLowerCase();
+  const wanted = foldText(String(query ?? '').trim());
   return topics.filter((topic) =>
-    [translateText(topic.q), answerOf(topic), topic.keywords].join('\n').toLowerCase().includes(wanted),
+    foldText([translateText(topic.q), answerOf(topic), topic.keywords].join('\n')).includes(wanted),
   );
 }

@@ -1,6 +1,5 @@
 /** Lets the user choose and write the bands of the terrain colouring. */
-import { capitalizeFirst } from '../../core/capitalize-first';
-import { translateText } from '../../core/i18n/translation';
+import { translateOnRead, translateText } from '../../core/i18n/translation';
 import type { TerrainBandSpec } from '../../core/settings/settings';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { qPrompt, showChooser } from '../../ui/dialogs';
@@ -11,6 +10,12 @@ import { readBands, unitOf, writeBands } from './terrain-bands-text';
 
 type Variable = TerrainBandSpec['variable'];
 
+const bandTitles = translateOnRead<Record<Variable, string>>({
+  elevation: 'Elevation bands',
+  slope: 'Slope bands',
+  aspect: 'Aspect (north / east / south / west)',
+});
+
 async function askForBands(): Promise<TerrainBandSpec | null> {
   const current = currentTerrainBands();
   const { variable } = current;
@@ -18,7 +23,7 @@ async function askForBands(): Promise<TerrainBandSpec | null> {
   const text = await qPrompt(
     `Bands separated by ; as from-to color (${unit}), e.g. 0-1000 #1a9850; 1000-2000 #fee08b`,
     {
-      title: translateText('{v} bands', { v: capitalizeFirst(variable) }),
+      title: bandTitles[variable],
       okLabel: translateText('Apply'),
       defaultValue: writeBands(current).replaceAll('; ', ';\n'),
       lines: 5,
@@ -37,9 +42,9 @@ export async function editTerrainBands(): Promise<void> {
     title: translateText('Custom terrain coloring'),
     subtitle: translateText('Start from a preset, then change any band'),
     options: [
-      { label: translateText('Elevation bands'), icon: 'terrain', value: 'elevation' },
-      { label: translateText('Slope bands'), icon: 'terrain', value: 'slope' },
-      { label: translateText('Aspect (north / east / south / west)'), icon: 'bearing', value: 'aspect' },
+      { label: bandTitles.elevation, icon: 'terrain', value: 'elevation' },
+      { label: bandTitles.slope, icon: 'terrain', value: 'slope' },
+      { label: bandTitles.aspect, icon: 'bearing', value: 'aspect' },
       { label: translateText('Edit the current bands…'), icon: 'edit', value: 'current' },
     ],
   });

@@ -1,1 +1,0 @@
-export const capitalizeFirst = (text?: string | null): string => (text ? text[0].toUpperCase() + text.slice(1) : '');
