@@ -13,6 +13,7 @@ import { measureMap, measureWorkspace } from './map.mjs';
 import { measurePaper } from './paper.mjs';
 import { measurePeople } from './people.mjs';
 import { measureItemsPanel, measurePositions } from './phone.mjs';
+import { measureIdlePlugins, measurePluginPoints } from './plugins.mjs';
 import { measurePoints } from './points.mjs';
 import { measureStart } from './start.mjs';
 import { measureShadedMap, measureShading } from './terrain.mjs';
@@ -26,6 +27,7 @@ const groups = {
   terrain: { about: 'slope angle, and sun and shade', measures: [measureShading, measureShadedMap] },
   items: { about: '10,000 map items', measures: [measureItems, measureItemsPanel] },
   points: { about: '50,000 points of interest', measures: [measurePoints] },
+  plugins: { about: 'points of a plugin, and plugins that wait', measures: [measurePluginPoints, measureIdlePlugins] },
   paper: { about: 'files and printed sheets', measures: [measurePaper] },
   archives: { about: 'offline map archives', measures: [(_browser, address) => measureArchives(address)] },
 };
@@ -49,7 +51,15 @@ const port = Number(process.env.TEST_PORT ?? 4822);
 const address = `http://localhost:${port}`;
 
 /** Gives the measurements a way to the app's own functions. */
-const pageScripts = ['items-page', 'terrain-page', 'points-page', 'paper-page', 'people-page', 'camera-path'];
+const pageScripts = [
+  'items-page',
+  'terrain-page',
+  'points-page',
+  'paper-page',
+  'people-page',
+  'plugins-page',
+  'camera-path',
+];
 const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>

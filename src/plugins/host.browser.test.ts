@@ -122,6 +122,18 @@ test('plugins ask one after another, when the user has answered the app, and not
   await eventually(() => expect(third()).toEqual(['INFO false']));
 });
 
+test('a plugin that asks without end leaves the page to the user', async () => {
+  const log = await run(
+    '(async () => { for (let n = 0; ; n++) console.log(n, await quarl.ui.confirm("Again?", "")); })();',
+  );
+  for (let question = 0; question < 10; question++) {
+    await answerDialog('ok', 'Again?');
+    await eventually(() => expect(log()).toContain(`INFO ${question} true`));
+  }
+  await eventually(() => expect(log()).toContain('INFO 11 false'));
+  expect(document.querySelector('.q-dlg-backdrop.open')).toBeNull();
+});
+
 test('a long press offers what plugins can do there', async () => {
   expect(offerPluginMenu({ lat: 1, lng: 2 })).toBe(false);
   const log = await run('quarl.ui.menu({ label: "Count", onSelect: ({ lat, lon }) => console.log(lat, lon) });');

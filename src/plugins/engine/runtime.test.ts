@@ -75,6 +75,12 @@ describe('a plugin that takes too much ends by itself', () => {
   });
 });
 
+test('a plugin that asks without end for what is known at once leaves the page its turns', async () => {
+  const code = 'let count = 0; setTimeout(async () => { for (;;) { await quarl.map.elevation([]); count++; } });';
+  const plugin = await startPlugin(`${code} setTimeout(() => console.log(count > 0), 50);`);
+  await eventually(() => expect(logOf(plugin)).toContain('INFO true'));
+});
+
 test('a plugin can be started and stopped again and again', async () => {
   const plugin = makePlugin(`
     let count = 0;

@@ -315,8 +315,9 @@ export class PluginRuntime {
    */
   answer({ $promise }: PluginArguments, work: (ended: AbortSignal) => Promise<unknown>): null {
     const { ended } = this;
+    // Later: a plugin that asks without end for what is known at once would leave the page no turn.
     const settle = (isResolved: boolean, value: unknown): void => {
-      if (!ended.aborted) this.settle(Number($promise), isResolved, value);
+      if (!ended.aborted) this.settleLater(Number($promise), isResolved, value);
     };
     work(ended).then(
       (value) => settle(true, value),

@@ -1,0 +1,30 @@
+// What plugins cost: one that draws, and those that wait.
+import { median, printRatio, rounds, viewport } from './figures.mjs';
+import { comparePages, openPage } from './map.mjs';
+
+export async function measurePluginPoints(browser, address) {
+  const page = await browser.newPage({ viewport });
+  page.setDefaultTimeout(120_000); // for a busy machine
+  await page.goto(address);
+  await page.waitForFunction(() => globalThis._quarlMap?.loaded());
+  await page.waitForTimeout(4000); // lets the app install its service worker
+  await page.evaluate(() => globalThis.pluginBench.preparePoints());
+  const times = { plugin: [], engine: [] };
+  for (const round of rounds(15)) {
+    for (const by of round % 2 ? ['engine', 'plugin'] : ['plugin', 'engine']) {
+      times[by].push(await page.evaluate(([by, round]) => globalThis.pluginBench.showPoints(by, round), [by, round]));
+    }
+  }
+  const base = 'bare engine and renderer';
+  printRatio('5,000 points of a plugin are on the map', [median(times.plugin), median(times.engine)], base, 1.5);
+  await page.close();
+}
+
+export async function measureIdlePlugins(browser, address) {
+  const waitForPlugins = (page) =>
+    page.waitForFunction(async () => (await globalThis.pluginBench.countRunning()) === 10);
+  const app = await openPage(browser, `${address}/`, { prepare: waitForPlugins });
+  await app.page.evaluate(() => globalThis.pluginBench.installIdle());
+  const bare = await openPage(browser, `${address}/`);
+  await comparePages({ app, bare }, 60, 'Main thread, the same panning with ten idle plugins', 1.05, 'without plugins');
+}
