@@ -1,10 +1,21 @@
 /** What plugins give to the workspace, which lies above them. */
+import { createPluginHost } from '../plugins/host';
+import type { PluginManager } from '../plugins/manager';
+import '../plugins/panel/launchers';
 import { listLaunchers, toolListeners } from '../plugins/panel/shown-tools';
+import { listPointEntries } from '../plugins/point-menu';
+import { setMapMenuExtras } from '../shell/desktop/context-menu';
 import { setPluginToolbarTools } from '../shell/desktop/toolbar';
 import { pluginLaunchers } from '../shell/palette-hooks';
-import '../plugins/panel/launchers';
-
-export { createPluginHost } from '../plugins/host';
 
 pluginLaunchers.connect(listLaunchers);
 toolListeners.add(() => setPluginToolbarTools(listLaunchers()));
+
+export async function startPluginHost(): Promise<PluginManager> {
+  const manager = await createPluginHost();
+  setMapMenuExtras((lat: number, lon: number) => {
+    manager.deliver('longpress', { lat, lon }); // plugins needn't know what opens the menu
+    return listPointEntries(manager);
+  });
+  return manager;
+}

@@ -8,4 +8,4 @@ import { drawUnsavedMark } from '../ui/unsaved-mark';
 
 showUnsavedMark.connect(drawUnsavedMark);
 makeRoom.connect(async () => (await import('../offline/tiles/tile-budget')).makeRoomForItems());
-createPluginManager.connect(async () => (await import('./plugins')).createPluginHost());
+createPluginManager.connect(async () => (await import('./plugins')).startPluginHost());

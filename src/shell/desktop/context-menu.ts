@@ -5,7 +5,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { currentMap } from '../../map/map-view';
 import { isMovingMarker } from '../../objects/marker/marker-move';
-import { draw, html, icon, nothing } from '../../ui/markup';
+import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { handleMenuKey } from '../../ui/menu-keys';
 import { isDesktopLayout } from '../../ui/sheets';
 import { hasMapAction, mapActionAt } from '../map-action-at';
@@ -16,7 +16,7 @@ import './context-menu.css';
 type MenuItem = { action: string; label: string; icon: string; column?: 1 | 2 };
 
 /** An entry of a plugin. */
-export type MapMenuExtra = { label: string; icon?: Element; run(lat: number, lng: number): unknown };
+export type MapMenuExtra = { label: string; icon?: Element | TemplateResult; run(lat: number, lng: number): unknown };
 type ExtrasProvider = (lat: number, lng: number) => unknown;
 
 const margin = 8; // pixels between the menu and the edge of the window
