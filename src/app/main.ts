@@ -5,6 +5,7 @@ import { markBootStep, timeBootPhaseSync } from '../core/boot-trace';
 import { detectHost } from '../core/detect-host';
 import { attempt, installGlobalErrorHooks } from '../core/error-log';
 import { setHost } from '../core/host';
+import { fetchFirstMap } from '../map/start/first-map';
 import { drawObjectsFrom } from '../objects/layers/object-layers';
 import { followOtherPages } from '../objects/store/persistence';
 import { followServiceWorker } from '../offline/tiles/worker-messages';
@@ -22,6 +23,7 @@ import { hideBootSplash } from './startup/boot-screen';
 import { init } from './startup/init';
 import './wiring';
 
+fetchFirstMap();
 quietConsole();
 installGlobalErrorHooks();
 setPageGlobals();

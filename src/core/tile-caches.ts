@@ -53,6 +53,7 @@ export type MessageToWorker =
       zoomLevels: number[];
       tileUrl: string;
     }
+  | { type: 'MAP_READY' }
   | { type: 'CLEAR_TILE_CACHE' }
   /** Each running download holds one pause, which ends by itself unless a heartbeat renews it. */
   | { type: 'TILE_STORE_PAUSE'; on: boolean; heartbeat?: boolean }

@@ -4,6 +4,8 @@
  */
 import { APP_VERSION } from '../core/app-version';
 import { APP_CACHE_PREFIX, DOWNLOAD_CACHE_PREFIX, TILE_CACHES } from '../core/tile-caches';
+import { wait } from '../core/timing';
+import { mapReady } from '../map/map-ready';
 import { isOwnOrigin, isTileRequest } from './request-kind';
 import { worker } from './worker-scope';
 
@@ -62,8 +64,12 @@ export async function _precacheThrottled(cache: Cache, files: string[], workers:
   return missing;
 }
 
+/** On a first visit, the line belongs to the map until it is there: for so long, as the page may be closed soon. */
+const patience = 10_000; // ms
+
 /** A version that isn't whole must not take the place of one that is. */
 export async function installApp(): Promise<void> {
+  if (!worker.registration.active) await Promise.race([mapReady(), wait(patience)]);
   const missing = await _precacheThrottled(await caches.open(CACHE_NAME), APP_SHELL, 6);
   if (!isEnough(missing) && worker.registration.active)
     throw new Error(`The update is incomplete: ${missing.join(', ')}`);

@@ -1,6 +1,7 @@
 /** Answers what the pages ask of the worker by message. */
 import { errorText } from '../core/error-text';
 import { DOWNLOAD_CACHE_PREFIX, type MessageToPage, type MessageToWorker, TILE_CACHES } from '../core/tile-caches';
+import { markMapReady } from '../map/map-ready';
 import { cacheTilesForArea } from './area-caching';
 import { broadcast, estimateResponseBytes, setTileStorePause, tileStorePaused } from './stored-tiles';
 import { countEmptyTiles, countInflight } from './tile-fetch';
@@ -37,6 +38,9 @@ export async function answerMessage(message: MessageToWorker | null): Promise<Me
   switch (message?.type) {
     case 'CACHE_TILES':
       return message.bounds && message.zoomLevels && message.tileUrl ? cacheTiles(message) : undefined;
+    case 'MAP_READY':
+      markMapReady();
+      return;
     case 'CLEAR_TILE_CACHE':
       await Promise.all(TILE_CACHES.map((name) => caches.delete(name)));
       await broadcast({ type: 'TILE_CACHE_CLEARED' });

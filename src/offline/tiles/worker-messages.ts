@@ -2,7 +2,9 @@
  * The page's side of the service worker's messages. It listens from the first moment, so that no stored tile goes
  * unnoticed; what it tells is loaded when there is something to tell.
  */
-import type { MessageToPage, StoredTile, TileStatsReport } from '../../core/tile-caches';
+import { attempt } from '../../core/error-log';
+import type { MessageToPage, MessageToWorker, StoredTile, TileStatsReport } from '../../core/tile-caches';
+import { mapReady } from '../../map/map-ready';
 import { mapDiagnostics } from '../../map/renderer/map-diagnostics';
 
 const diagnosticsInterval = 30_000; // ms
@@ -61,7 +63,15 @@ async function updateDiagnostics(): Promise<void> {
   mapDiagnostics.tiles = (await quarlTileStats()) ?? mapDiagnostics.tiles;
 }
 
+/** A worker that is installing leaves the line to the first map. */
+async function tellMapReady(): Promise<void> {
+  await mapReady();
+  const registration = await navigator.serviceWorker?.getRegistration();
+  registration?.installing?.postMessage({ type: 'MAP_READY' } satisfies MessageToWorker);
+}
+
 export function followServiceWorker(): void {
+  void attempt('worker-messages', tellMapReady);
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     // The files that tell are loaded once: a failure costs a tile its place in the account, until it is used again.
     takeWorkerMessage(data)?.catch((error) => console.warn('[tiles]', error));
