@@ -19,7 +19,7 @@ export const languages = {
   cnr: { keys: smallSet, forms: ['one', 'few', 'other'], letters: lettersOf('čćđšž') },
   cs: { keys: fullSet, forms: fourForms, letters: lettersOf('áčďéěíňóřšťúůýž') },
   da: { keys: smallSet, forms: twoForms, letters: lettersOf('æøåé') },
-  de: { keys: fullSet, forms: twoForms, letters: lettersOf('äöüß') },
+  de: { keys: fullSet, forms: twoForms, letters: lettersOf('äöüßé') },
   el: { keys: smallSet, forms: twoForms, letters: lettersOf('αάβγδεέζηήθιίϊΐκλμνξοόπρσςτυύϋΰφχψωώ') },
   es: { keys: fullSet, forms: twoForms, letters: lettersOf('áéíñóúüº') },
   et: { keys: smallSet, forms: twoForms, letters: lettersOf('äõöüšž') },
