@@ -1,0 +1,63 @@
+/** What users tell the makers of the app, in deployments with and without an account service. */
+import { type BrowserContext, expect, test } from '@playwright/test';
+import { accountAddress, createAccountService } from '../../src/testing/account-service';
+import { serveAccount } from './account-service';
+import { openApp } from './steps';
+
+test.use({ serviceWorkers: 'block' });
+
+/** As a build with this address in `VITE_SERVICES`. */
+const buildWithService = (context: BrowserContext) =>
+  context.route('**/assets/index-*.js', async (route) => {
+    const response = await route.fetch();
+    const code = (await response.text()).replace('account:``,website', `account:"${accountAddress}",website`);
+    await route.fulfill({ response, body: code });
+  });
+
+test('feedback written without a signal arrives after the next start, once', async ({ page, context }) => {
+  const service = createAccountService();
+  await buildWithService(context);
+  let isReached = false;
+  await serveAccount(context, async (request) => {
+    if (!isReached) throw new Error('no signal');
+    return service.answer(request);
+  });
+  await page.addLocatorHandler(page.getByRole('button', { name: 'Skip for now' }), (button) => button.click());
+  await openApp(page);
+  await page.locator('#btnMenu').click();
+  await page.getByRole('button', { name: 'Send feedback' }).click();
+  await expect(page.locator('#fbMessage')).toBeFocused();
+  await context.setOffline(true);
+  await page.locator('#fbMessage').fill('The ford at mile 12 is gone');
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(page.locator('#fbNote')).toContainText("It'll send by itself once you're back in service.");
+  await page.close();
+
+  await context.setOffline(false);
+  isReached = true;
+  const arrived = () => service.feedback.filter(({ message }) => message === 'The ford at mile 12 is gone').length;
+  const pages = [await context.newPage(), await context.newPage()];
+  await Promise.all(pages.map(openApp));
+  await expect.poll(arrived).toBe(1);
+  await pages[0].evaluate('sendFeedback()&&0');
+  await expect(pages[0].locator('#fbNote')).toBeEmpty(); // nothing waits any more
+  expect(arrived()).toBe(1);
+});
+
+test('without an account service, nothing of it shows, and nobody asks for it', async ({ page }) => {
+  const asked: string[] = [];
+  page.on('request', (request) => /\/(v1|health)\b/.test(request.url()) && asked.push(request.url()));
+  await openApp(page);
+  await page.locator('#btnMenu').click();
+  const drawer = page.locator('#drawer');
+  await expect(drawer.getByRole('button', { name: 'Help & FAQ' })).toBeVisible();
+  for (const name of ['Account', 'Send feedback']) await expect(drawer.getByRole('button', { name })).toBeHidden();
+  await expect(drawer.getByRole('link', { name: 'Website' })).toBeHidden();
+  await drawer.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.getByRole('button', { name: /^Version/ })).toBeVisible();
+  await expect(page.locator('#smCats').getByRole('button', { name: /^Account/ })).toBeHidden();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('feedback');
+  await expect(page.getByRole('option', { name: 'Send feedback' })).toHaveCount(0);
+  expect(asked).toEqual([]);
+});
