@@ -78,7 +78,7 @@ test('the bar leads to a point: by compass words, by turns as soon as there is a
   expect(text('navDist')).toBe('200 m');
 
   moveTo(east(495));
-  expect([isShown(), toast()]).toEqual([false, 'You have reached Car']);
+  expect([isShown(), toast()]).toEqual([false, 'Arrived at destination: Car']);
   expect(map.getSource('gl-nav')).toBeUndefined();
 });
 

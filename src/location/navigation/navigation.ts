@@ -91,7 +91,7 @@ export function updateNavigation(): void {
 
 function arrive({ name }: Target): void {
   stopNavigation();
-  showToast(translateText('You have reached {name}', { name }), { type: 'warn' });
+  showToast(`${translateText('Arrived at destination')}: ${name}`, { type: 'warn' });
 }
 
 /** Also after each change of the heading, of the map's rotation and of the units. */

@@ -23,7 +23,7 @@ export async function askLineLength(message: string, title: string): Promise<num
     if (typed === null) return null;
     const length = parseDistanceText(typed, isMetric ? 1000 : 804.672);
     if (length !== null) return length;
-    const warning = translateText('"{text}" is not a length. Example: 500 m, 1 km, 0.5 mi, 1000 ft', { text: typed });
+    const warning = translateText('Enter a distance like 500 m, 1 km, 0.5 mi, or 1000 ft');
     showToast(warning, { type: 'warn' });
   }
 }

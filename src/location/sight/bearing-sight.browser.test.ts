@@ -67,7 +67,7 @@ test('a sighting outlives a length that can’t be read, and becomes a bearing l
     expect(field).not.toBeNull();
   });
   await answerDialog('Create line');
-  await eventually(() => expect(toast()).toContain('"1,000" is not a length'));
+  await eventually(() => expect(toast()).toContain('Enter a distance like'));
   expect(isPanelOpen('bearingHud')).toBe(true);
   turn(0, true, 50); // lowered meanwhile
   await eventually(() => {

@@ -20,7 +20,7 @@ const swatches = translateOnRead({
   '#eab308': 'Yellow',
   '#22c55e': 'Green',
   '#2563eb': 'Blue',
-  '#38bdf8': 'Light blue',
+  '#38bdf8': 'Cyan',
   '#a855f7': 'Violet',
 });
 

@@ -14,7 +14,7 @@ import './check-archive.css';
 
 export async function mapDataCheck(id: string): Promise<void> {
   try {
-    const checking = translateText('Checking the map…');
+    const checking = translateText('Checking…');
     const report = await followWork(checking, ({ stop }) => untilStopped(checkArchive(id), stop));
     if (!report) return;
     const text = describeCheck(report);

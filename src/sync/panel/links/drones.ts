@@ -73,7 +73,7 @@ const connected = (drones: Drone[]) => html`
   ${
     drones.length > 0
       ? html`<ul class="sync-peers ui-group">${repeat(drones, ({ id }) => id, droneRow)}</ul>`
-      : html`<p class="ui-empty">${translateText('No drone has told its position yet.')}</p>`
+      : html`<p class="ui-empty">${translateText('Connected · waiting for data')}</p>`
   }
   ${linkButton({ label: translateText('Disconnect Drone'), press: disconnectSyncDrone })}
 `;

@@ -77,6 +77,17 @@ const setUp = () => html`
       'Shares your position, markers and chat with everyone on that TAK server, and shows theirs on your map. Nothing is sent until you connect.',
     )}
   </p>
+  ${services.documentation ? ownServerHelp() : nothing}
+`;
+
+const ownServerHelp = () => html`
+  <p class="sync-note">
+    ${translateText("Running your own keeps your team's data on your own hardware — see")}
+    <a href=${services.documentation} target="_blank" rel="noopener">${translateText('Run your own TAK server')}</a>
+    ${translateText(
+      'in the docs. Your server and the QUARLITH one are independent: connecting to one does not disconnect the other, and positions are not forwarded between them.',
+    )}
+  </p>
 `;
 
 /** Null after the user was told what is missing. */
