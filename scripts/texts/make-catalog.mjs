@@ -50,13 +50,16 @@ export function makeCatalog(found, manual, translatedKeys) {
     if (!known || value.one !== undefined) entries.set(key, { value, place });
   }
 
-  const unused = manual.unusedTexts.map((value) => ({ value, place: 'scripts/i18n-manual.mjs' }));
-  for (const text of [...found.flatMap((file) => file.texts), ...unused]) {
+  for (const text of found.flatMap((file) => file.texts)) {
     try {
       addText(text);
     } catch (error) {
       faults.push(`${text.place} ${error.message}`);
     }
+  }
+  for (const value of manual.unusedTexts) {
+    const key = deriveKey(textOf(value));
+    if (!entries.has(key)) entries.set(key, { value, place: 'scripts/i18n-manual.mjs' });
   }
   for (const { key, place } of found.flatMap((file) => file.keys)) {
     if (!entries.has(key))

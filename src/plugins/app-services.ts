@@ -74,7 +74,7 @@ function pickPluginFile({ filter }: { filter: string }): Promise<PluginFile | nu
     const read = async (file: File): Promise<PluginFile | null> => {
       const { name, size } = file;
       if (size <= largestFile) return { name, path: name, text: await file.text() };
-      showToast(translateText('That file is too large for a plugin to read'), 4000);
+      showToast(translateText('That file is too large for a plugin to read'), { type: 'warn', duration: 4000 });
       return null;
     };
     pickFile(

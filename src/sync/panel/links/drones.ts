@@ -1,6 +1,6 @@
 /** The section of drones: their bridges and cables, and what they tell. */
 import { host } from '../../../core/host';
-import { translatePlural, translateText } from '../../../core/i18n/translation';
+import { currentLocale, translatePlural, translateText } from '../../../core/i18n/translation';
 import { qConfirm } from '../../../ui/dialogs';
 import { html, icon, nothing, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
@@ -44,6 +44,9 @@ const serialSetUp = () => html`
   })}
 `;
 
+/** Elsewhere the button's word, the only one there is, doesn't begin a sentence; the list says as much without it. */
+const opening = () => (currentLocale().startsWith('en') ? 'Use' : nothing);
+
 const name = (text: string) => html`<b translate="no">${text}</b>`;
 
 const setUp = () => html`
@@ -60,7 +63,7 @@ const setUp = () => html`
   })}
   ${host().usbSerial || navigator.serial ? serialSetUp() : nothing}
   <p class="sync-note">
-    ${translateText('Use')} ${name('DroneBridge ESP32')} ${translateText('(ws://192.168.4.1:5760),')} ${name('mavproxy')}
+    ${opening()} ${name('DroneBridge ESP32')} ${translateText('(ws://192.168.4.1:5760),')} ${name('mavproxy')}
     <code translate="no">--out=wsserver:0.0.0.0:5760</code>${translateText(
       ', any MAVLink WebSocket bridge, or direct USB/telemetry-radio serial. Auto-detect scans supported USB adapters and common baud rates; manual baud selection remains available.',
     )}
