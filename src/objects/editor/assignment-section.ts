@@ -1,10 +1,11 @@
 /** The part of the edit dialog for search assignments. */
 import { translateText } from '../../core/i18n/translation';
+import { choose } from '../../ui/kept-choices';
 import { assignmentStatusLine, clearStaleAcknowledgement } from '../store/assignments';
 import { printAssignments } from '../store/item-hooks';
 import type { AssignmentDetails } from '../store/map-object';
 import { opPeriods } from '../store/object-store';
-import { choose, chooseEntry, fillChoices } from './choices';
+import { chooseEntry, fillChoices } from './choices';
 import { control, element } from './form-elements';
 
 const editedKeys = [

@@ -1,9 +1,10 @@
 /** The part of the edit dialog for clues. */
 import { translateText } from '../../core/i18n/translation';
+import { choose } from '../../ui/kept-choices';
 import type { ClueDetails } from '../store/map-object';
 import { isAssignmentKind } from '../store/object-kinds';
 import { mapObjects } from '../store/object-store';
-import { choose, chooseEntry, fillChoices } from './choices';
+import { chooseEntry, fillChoices } from './choices';
 import { control } from './form-elements';
 
 export function showClue(details: ClueDetails): void {

@@ -8,6 +8,7 @@ import { moduleState } from '../../core/module-state';
 import { isInFreeView, keepInFreeView } from '../../map/camera/free-view';
 import { toLatLngBounds } from '../../map/lat-lng-bounds';
 import * as hooks from '../../map/map-hooks';
+import { dropKeptChoices } from '../../ui/kept-choices';
 import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { pushUndoWithSnack } from '../../ui/undo-banner';
@@ -21,7 +22,7 @@ import type { MapObject, NewMapObject } from '../store/map-object';
 import { isAssignmentKind, kindOf, kindTitle } from '../store/object-kinds';
 import { findFolder, findObject, objectFolders } from '../store/object-store';
 import { readAssignment, showAssignment } from './assignment-section';
-import { chooseEntry, dropKeptChoices, fillChoices } from './choices';
+import { chooseEntry, fillChoices } from './choices';
 import { readClue, showClue } from './clue-section';
 import {
   type FormChanges,
@@ -34,6 +35,7 @@ import {
 import { control, element } from './form-elements';
 import { changeItemStyle, itemStyle, onItemStyleChange } from './item-style';
 import { closeEditStyle, isStyleEdited } from './style-editor';
+import '../../ui/edit-form.css';
 import './edit-dialog.css';
 
 const doubleClickTime = 500; // milliseconds

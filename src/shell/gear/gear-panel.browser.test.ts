@@ -4,14 +4,14 @@ import { unsavedMessages } from '../../core/storage/unsaved';
 import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import * as gear from './feature';
-import { addGear, changeGear, readGearFields } from './gear-list';
+import { gearList, readGearFields } from './gear-list';
 
 const storeKey = 'quarlith_gear';
 addPageActions(gear);
 
 const find = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
   document.querySelector(selector) as Found;
-const names = () => [...document.querySelectorAll('.gear-name')].map((name) => name.textContent);
+const names = () => [...document.querySelectorAll('.record-name')].map((name) => name.textContent);
 const headings = () => [...document.querySelectorAll('#gearList h3')].map((title) => title.textContent?.trim());
 const stored = async () => (await kvStore.getItem<{ name: string; checked: boolean }[]>(storeKey)) ?? [];
 const packed = async () => (await stored()).filter(({ checked }) => checked).map(({ name }) => name);
@@ -37,18 +37,18 @@ test('items stand under their categories, those of unknown ones under Other, wit
   ]);
   expect(names()).toEqual(['B', 'A', 'C']);
   expect(headings()).toEqual(['Shelter (1) · 4 lb 0.0 oz', 'Other (2) · 1 lb 0.0 oz']);
-  expect(find('.gear-summary').textContent).toMatch(/3 items\s+Base: 4 lb 0.0 oz · Total: 5 lb 0.0 oz/);
+  expect(find('#gearPanel .record-summary').textContent).toMatch(/3 items\s+Base: 4 lb 0.0 oz · Total: 5 lb 0.0 oz/);
 
   gear.filterGear('BOAT');
   expect(names()).toEqual(['A']);
-  expect(find('.gear-summary').textContent).toMatch(/3 items\s+Base: 4 lb 0.0 oz · Total: 1 lb 0.0 oz/);
+  expect(find('#gearPanel .record-summary').textContent).toMatch(/3 items\s+Base: 4 lb 0.0 oz · Total: 1 lb 0.0 oz/);
   gear.filterGear('sled');
   expect(find('#gearList').textContent).toContain('No gear matches the filter.');
 });
 
 test('an edit keeps the check mark and the unknown category, and needs a name', async () => {
   await open([item('A', { category: 'Boat', unit: 'stone', checked: true })]);
-  find('.gear-name').click();
+  find('.record-name').click();
   find('#gearName').value = ' ';
   find('#gearForm [type=submit]').click();
   expect(find('#qStatusBanner').textContent).toBe('Name is required');
@@ -84,7 +84,7 @@ test('a list that could not be read is neither shown as empty nor erased by the 
   await expect.poll(() => find('#qStatusBanner')?.textContent).toContain('could not be read');
   expect(find('#gearList').textContent).not.toContain('No gear yet');
   read.mockRestore();
-  await addGear([readGearFields({ name: 'B' })].flatMap((fields) => fields ?? []));
+  await gearList.add([readGearFields({ name: 'B' })].flatMap((fields) => fields ?? []));
   expect(names()).toEqual(['A', 'B']);
 });
 
@@ -96,7 +96,7 @@ test('what could not be stored stays on the screen, is told, and is stored with 
   expect(find('.gear-check input').checked).toBe(true);
   expect(await packed()).toEqual([]);
   save.mockRestore();
-  await changeGear((items) => items.slice(0, 1));
+  await gearList.change((items) => items.slice(0, 1));
   expect([await packed(), unsavedMessages()]).toEqual([['A'], []]);
 });
 
@@ -104,7 +104,7 @@ test('a change waits for the disk, so that a killed browser has it', async () =>
   await open([]);
   const begin = vi.spyOn(IDBDatabase.prototype, 'transaction');
   const fields = readGearFields({ name: 'Tent' });
-  if (fields) await addGear([fields]);
+  if (fields) await gearList.add([fields]);
   const writes = begin.mock.results
     .map(({ value }) => value as IDBTransaction)
     .filter(({ mode }) => mode !== 'readonly');
@@ -115,7 +115,7 @@ test('a change waits for the disk, so that a killed browser has it', async () =>
 test('a thousand items that are imported at once get ids of their own', async () => {
   await open([]);
   const fields = readGearFields({ name: 'Peg' });
-  if (fields) await addGear(Array(1000).fill(fields));
+  if (fields) await gearList.add(Array(1000).fill(fields));
   const ids = (await kvStore.getItem<{ id: number }[]>(storeKey))?.map(({ id }) => id);
   expect(new Set(ids).size).toBe(1000);
 });

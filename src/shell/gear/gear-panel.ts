@@ -3,11 +3,12 @@ import { foldText } from '../../core/i18n/search-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { qConfirm } from '../../ui/dialogs';
-import { draw, html, icon, nothing, repeat } from '../../ui/markup';
+import { draw, html, repeat } from '../../ui/markup';
+import { joinDetails, recordBadge, recordRow } from '../../ui/records/record-row';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { closeGearForm, editGearItem } from './gear-form';
-import { changeGear, type GearItem, gearItems, loadGear, onGearChange, removeGear, updateGear } from './gear-list';
+import { type GearItem, gearList } from './gear-list';
 import { baseGearWeight, formatGearWeight, sumGearWeights } from './gear-weights';
 import './gear-panel.css';
 
@@ -37,8 +38,8 @@ export function openGearPanel(): void {
   const field = document.getElementById('gearFilter') as HTMLInputElement | null;
   if (field) field.value = '';
   filterGear('');
-  onGearChange(renderGearList);
-  void loadGear();
+  gearList.onChange(renderGearList);
+  void gearList.load();
 }
 
 export function closeGearPanel(): void {
@@ -55,7 +56,7 @@ const isListed = ({ name, notes, category }: GearItem): boolean =>
   [name, notes, category].some((text) => foldText(text).includes(state.filter));
 
 export function renderGearList(): void {
-  const items = gearItems();
+  const items = gearList.items();
   if (!items) return;
   const listed = items.filter(isListed);
   showSummary(items, listed);
@@ -93,7 +94,7 @@ function groupedItems(listed: GearItem[]) {
     .map(
       ({ category, items }) => html`
       <h3 class="ui-section-title">${category} (${items.length}) · ${formatGearWeight(sumGearWeights(items))}</h3>
-      <ul class="ui-group gear-items" role="list">
+      <ul class="ui-group record-rows" role="list">
         ${repeat(items, ({ id }) => id, gearRow)}
       </ul>
     `,
@@ -102,56 +103,36 @@ function groupedItems(listed: GearItem[]) {
 
 function gearRow(item: GearItem) {
   const { id, name, checked } = item;
-  const edit = (event: Event): void => {
-    if (!(event.target as Element).closest('label, button')) editGearItem(id);
-  };
-  const tick = ({ target }: Event) => void updateGear(id, { checked: (target as HTMLInputElement).checked });
-  return html`
-    <li class="gear-item ${checked ? 'gear-item-checked' : ''}" @click=${edit}>
+  const tick = ({ target }: Event) => void gearList.update(id, { checked: (target as HTMLInputElement).checked });
+  return recordRow({
+    look: checked ? 'gear-checked' : '',
+    control: html`
       <label class="gear-check">
         <input type="checkbox" aria-label=${name} .checked=${checked} @change=${tick} />
       </label>
-      <span class="gear-tile" style="--gear-color: ${categoryColors.get(item.category) ?? otherColor}">
-        ${icon('gear_pack', 20)}
-      </span>
-      <span class="ui-row-text">
-        <span class="ui-row-label gear-name">${name}</span>
-        <span class="ui-row-sub">${details(item)}</span>
-      </span>
-      ${iconButton('edit', translateText('Edit'), () => editGearItem(id))}
-      ${iconButton('delete', translateText('Delete'), () => deleteGearItem(id), 'gear-delete')}
-    </li>
-  `;
+    `,
+    picture: { icon: 'gear_pack', color: categoryColors.get(item.category) ?? otherColor },
+    name,
+    details: details(item),
+    edit: () => editGearItem(id),
+    remove: () => deleteGearItem(id),
+  });
 }
 
-const iconButton = (glyph: string, label: string, run: () => unknown, look = '') => html`
-  <button type="button" class="ui-icon-btn ${look}" aria-label=${label} title=${label} @click=${run}>
-    ${icon(glyph, 20)}
-  </button>
-`;
-
-function details({ weight, unit, qty, worn, notes }: GearItem) {
-  const look = /^[a-z-]{1,24}$/.test(worn) ? worn : '';
-  const parts = [
-    weight > 0 && `${weight} ${unit}`,
-    qty > 1 && `x${qty}`,
-    worn !== 'pack' && html`<span class="gear-badge ${look}">${worn}</span>`,
-    notes,
-  ].filter(Boolean);
-  return parts.map((part, index) => html`${index > 0 ? ' · ' : nothing}${part}`);
-}
+const details = ({ weight, unit, qty, worn, notes }: GearItem) =>
+  joinDetails([weight > 0 && `${weight} ${unit}`, qty > 1 && `x${qty}`, worn !== 'pack' && recordBadge(worn), notes]);
 
 export async function deleteGearItem(id: GearItem['id']): Promise<void> {
-  const item = gearItems()?.find((candidate) => candidate.id === id);
+  const item = gearList.find(id);
   if (!item) return;
   const question = translateText('Remove "{v}" from your pack list?', { v: item.name || translateText('this item') });
   const title = translateText('Delete gear item');
   if (!(await qConfirm(question, { title, okLabel: translateText('Delete'), danger: true }))) return;
-  void removeGear(id);
+  void gearList.remove(id);
   document.getElementById('gearPanel')?.focus({ preventScroll: true }); // the button is gone
 }
 
 export function clearGearChecks(): void {
-  void changeGear((items) => items.map((item) => ({ ...item, checked: false })));
+  void gearList.change((items) => items.map((item) => ({ ...item, checked: false })));
   showToast(translateText('All items unchecked'));
 }
