@@ -32,7 +32,7 @@ test('rows tell what matters in the field, and the filter looks at roles and spe
     { id: 2, name: 'Ben' },
     { id: 3, name: '<b>Cleo</b>', specializations: 'Wilderness medic' },
   ]);
-  expect(texts('#teamList .ui-row-sub')).toEqual(['Medic · 555-1234 · Blood: A+ RopeK9', '', 'Wilderness medic']);
+  expect(texts('#teamList .ui-row-sub')).toEqual(['Medic · 555-1234 · Blood: A+ Rope K9', '', 'Wilderness medic']);
   team.filterTeam(' MEDIC');
   expect(texts('#teamList .record-name')).toEqual(['Anna', '<b>Cleo</b>']);
   expect(find('#teamTotalMembers').textContent).toBe('3 members');
