@@ -3,8 +3,9 @@ import { moduleState } from '../core/module-state';
 import { wait } from '../core/timing';
 import { pickPoint } from '../objects/drawing/pick-point';
 import { sketch } from '../objects/drawing/tool-state';
-import { closePanel, isDesktopLayout, isPanelOpen, openPanel } from '../ui/sheets';
+import { closePanel, isDesktopLayout, isPanelOpen } from '../ui/sheets';
 import type { LatLon } from './engine/host-services';
+import { shownPane, showView } from './panel/shown-tools';
 
 const state = moduleState(() => ({ picks: 0 }));
 
@@ -19,7 +20,7 @@ async function besidePanel<Result>(pick: () => Promise<Result>): Promise<Result>
   const result = await pick();
   await wait(0); // the tool that ended it has begun by then
   const hasGoneOn = sketch.pick || sketch.activeTool !== activeTool || document.querySelector('.ct-sheet.open');
-  if (!hasGoneOn) openPanel('pluginsPanel');
+  if (!hasGoneOn) showView(shownPane());
   return result;
 }
 

@@ -1,5 +1,6 @@
 /** Requests and sockets of plugins. */
 import { encodeBase64, encodeBase64Now } from '../../core/base64';
+import { insecureLinkNotice } from '../../core/insecure-links';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 import type { Kind } from '../engine/holdings';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
@@ -39,7 +40,8 @@ async function request(plugin: PluginRuntime, address: URL, args: PluginArgument
       ? { ...result, text: '', base64: await encodeBase64(bytes) }
       : { ...result, text: new TextDecoder().decode(bytes) };
   } catch (error) {
-    throw patience.aborted ? new Error('the request timed out') : error;
+    if (patience.aborted) throw new Error('the request timed out');
+    throw insecureLinkNotice(address.href) ? new Error('a secure page reaches https addresses only') : error;
   }
 }
 
