@@ -59,6 +59,7 @@ const state = moduleState(() => ({
 export const isRestored = (name: string): boolean => state.restored.has(name);
 
 type Upgrade = IDBPTransaction<unknown, string[], 'versionchange'>;
+type WritableStore = IDBPTransaction<unknown, [string], 'readwrite'>['store'];
 
 function fillStore(transaction: Upgrade, { storeName, records }: StoreContent): void {
   if (records.length === 0 || !transaction.objectStoreNames.contains(storeName)) return;
@@ -163,19 +164,22 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
         throw error;
       }
     });
+  const write = (key: string, run: (store: WritableStore) => Promise<unknown>) =>
+    use(async (database) => {
+      const transaction = database.transaction(storeName, 'readwrite');
+      const written = run(transaction.store);
+      transaction.commit(); // the browser completes it also when the page closes now
+      await Promise.all([written, transaction.done]);
+      changed(undefined, key);
+    });
   const keys = () => use((database) => database.getAllKeys(storeName) as Promise<string[]>);
 
   return {
     getItem: (key) => use(async (database) => (await database.get(storeName, key)) ?? null),
-    setItem: (key, value) =>
-      use(async (database) => {
-        if (!accepts(key)) return new Promise<never>(() => {});
-        const transaction = database.transaction(storeName, 'readwrite');
-        const written = transaction.store.put(value, key);
-        transaction.commit(); // the browser completes it also when the page closes now
-        await Promise.all([written, transaction.done]);
-        return changed(value, key);
-      }),
+    async setItem(key, value) {
+      await write(key, (store) => (accepts(key) ? store.put(value, key) : new Promise<never>(() => {})));
+      return value;
+    },
     updateItem: (key, change) =>
       runStep(async (step) => {
         const next = change(await step.get(key));
@@ -183,7 +187,7 @@ export function openStore(name: string, storeName: string, accepts = (_key: stri
         return next;
       }),
     runStep,
-    removeItem: (key) => use(async (database) => changed(await database.delete(storeName, key), key)),
+    removeItem: (key) => write(key, (store) => store.delete(key)),
     keys,
     length: () => use((database) => database.count(storeName)),
     key: async (index) => (await keys())[index] ?? null,
