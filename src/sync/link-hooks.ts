@@ -8,6 +8,8 @@ const closed = (): LinkStatus => 'closed';
 
 export const getTakServerStatus = hook(closed);
 export const getAtakStatus = hook(closed);
+/** Of the last bridge, which the app may have found by itself. */
+export const getAtakAddress = hook(() => '');
 
 /** Of a device on a cable. `auto`: port and speed were found by a search. */
 export type CableInfo = PortInfo & { mode: 'manual' | 'auto' };

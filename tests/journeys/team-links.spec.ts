@@ -53,11 +53,11 @@ test('over a TAK server others see the user, and a person whom a detector finds 
   await page.getByTitle('Thermal hit').click();
   await page.getByRole('button', { name: 'Accept' }).click();
   await expect.poll(() => heard.join()).toContain('uid=soRD-1 verdict=accepted by=Ana');
+  relay.kill();
+  await expect(page.getByRole('alert')).toContainText('The TAK server is out of reach.');
   await page.reload();
   await page.getByTitle('Thermal hit').click();
   await expect(page.getByText('Accepted by Ana')).toBeVisible();
-  other.close();
-  relay.kill();
 });
 
 /** A mesh radio on the cable. It answers the request for what it knows, and `radioSays` lets it speak. */

@@ -17,8 +17,12 @@ const state = moduleState(() => ({
 
 onLocaleChange(renderHelpList);
 
-/** Other sheets stay open: the help is often about them. */
-export function openHelp(): void {
+/** Other sheets stay open: the help is often about them. With a query, it shows what there is on that. */
+export function openHelp(query?: string): void {
+  if (query) {
+    state.query = query;
+    (document.getElementById('helpFilter') as HTMLInputElement).value = query;
+  }
   showServiceLink('helpDocumentation', services.documentation);
   renderHelpList();
   openPanelOver('helpPanel');

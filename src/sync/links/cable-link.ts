@@ -4,6 +4,7 @@ import type { UsbSerialDevice, UsbSerialPlugin } from '../../core/host-plugins';
 import { markForTranslation } from '../../core/i18n/translation';
 import { type BytePort, freePort, isTakenPort, type PortInfo } from '../../core/ports/byte-port';
 import { createUsbSerialPort } from '../../core/ports/serial-ports';
+import { untilStopped } from '../../core/timing';
 import type { CableInfo } from '../link-hooks';
 import { OvertakenError } from '../session/team-session';
 
@@ -31,7 +32,7 @@ export class CableLink {
   info: CableInfo | null = null;
   /** What is open, or being tried. */
   #port: BytePort | null = null;
-  #search: object | null = null;
+  #search: AbortController | null = null;
   readonly #options: Options;
 
   constructor(options: Options) {
@@ -57,18 +58,16 @@ export class CableLink {
     explain: (adapters: number, reason: { detail: string }) => string,
   ): Promise<CableInfo> {
     this.close();
-    const search = {};
+    const search = new AbortController();
     this.#search = search;
-    const checkGoesOn = (): void => {
-      if (this.#search !== search) throw new OvertakenError();
-    };
+    const checkGoesOn = (): void => search.signal.throwIfAborted();
     const { devices = [] } = await plugin.listDevices().catch(() => ({ devices: [] }));
     await freePort(plugin);
     checkGoesOn();
     let failure = '';
     for (const choice of devices.flatMap(portsOf)) {
       try {
-        const info = await this.#probe(plugin, choice);
+        const info = await untilStopped(this.#probe(plugin, choice), search.signal);
         checkGoesOn();
         return this.#noteOpen({ ...info, mode: 'auto' });
       } catch (error) {
@@ -88,6 +87,7 @@ export class CableLink {
     const port = this.#port;
     const wasUsed = port !== null || this.#search !== null;
     const loss = this.info ? error : undefined;
+    this.#search?.abort(new OvertakenError());
     this.info = this.#port = this.#search = null;
     void port?.close();
     if (wasUsed) this.#options.onChange(loss);

@@ -2,7 +2,7 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { droneEvents } from '../drones/drone-table';
-import { getAtakStatus } from '../link-hooks';
+import { getAtakAddress, getAtakStatus } from '../link-hooks';
 import { registerTeamLink } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import { ownMember } from '../session/identity';
@@ -16,8 +16,12 @@ import { TakSocket } from './tak-socket';
 const state = moduleState(() => ({
   /** Anyone can answer on a foreign network: a bridge that the app has found by itself hears nothing of the user. */
   isTrusted: false,
+  address: '',
   socket: new TakSocket({
     failure: markForTranslation('ATAK bridge connection failed'),
+    loss: markForTranslation(
+      'The ATAK bridge is out of reach. Its detections and positions may be old until it is back.',
+    ),
     onOpen() {},
     onFrame(frame) {
       const isRecord = typeof frame === 'string' && frame.trimStart().startsWith('{');
@@ -28,10 +32,11 @@ const state = moduleState(() => ({
 }));
 
 getAtakStatus.connect(() => state.socket.status);
+getAtakAddress.connect(() => state.address);
 
 /** Resolves when it's open, and fails when the first attempt does. */
 export function connectAtakBridge(url: string, { isTrusted = true } = {}): Promise<void> {
-  state.isTrusted = isTrusted;
+  Object.assign(state, { isTrusted, address: url });
   return state.socket.connect(url);
 }
 

@@ -53,7 +53,6 @@ test('a search that finds nothing says so, and can be ended', async () => {
   const ended = connectAtakSerial('auto').catch((error) => error);
   await vi.advanceTimersByTimeAsync(1000);
   disconnectAtakBridge();
-  await vi.advanceTimersByTimeAsync(2000);
   expect((await ended).constructor.name).toBe('OvertakenError');
 });
 

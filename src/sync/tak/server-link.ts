@@ -20,6 +20,7 @@ const state = moduleState(() => ({
   openedAt: 0,
   socket: new TakSocket({
     failure: markForTranslation('TAK server connection failed'),
+    loss: markForTranslation('The TAK server is out of reach. Its people and markers may be old until it is back.'),
     onOpen: greet,
     onFrame: receive,
   }),

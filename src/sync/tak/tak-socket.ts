@@ -1,4 +1,6 @@
 /** A WebSocket that carries CoT. The first attempt tells whether anybody is there; after that it never gives up. */
+import { translateText } from '../../core/i18n/translation';
+import { showToast } from '../../ui/toasts';
 import type { LinkStatus } from '../links/link-list';
 import { createReconnectingSocket, type ReconnectingSocket } from '../links/reconnecting-socket';
 import { OvertakenError } from '../session/team-session';
@@ -7,6 +9,8 @@ import { teamEvents } from '../team-events';
 type Options = {
   /** Why a first attempt failed. */
   failure: string;
+  /** What the user is told when an open link is lost, in English. */
+  loss: string;
   /** At every opening. */
   onOpen(): void;
   onFrame(frame: string | Uint8Array<ArrayBuffer>): void;
@@ -38,7 +42,7 @@ export class TakSocket {
   /** Ends the link before it. */
   connect(url: string): Promise<void> {
     this.close();
-    const { failure, onOpen, onFrame } = this.#options;
+    const { failure, loss, onOpen, onFrame } = this.#options;
     return new Promise((resolve, reject) => {
       let hasOpened = false;
       const link = createReconnectingSocket({
@@ -52,6 +56,7 @@ export class TakSocket {
         onMessage: (data) => onFrame(data instanceof ArrayBuffer ? new Uint8Array(data) : String(data)),
         onStatus: (status) => {
           if (this.#link !== link) return;
+          if (hasOpened && status === 'reconnecting') showToast(translateText(loss), { type: 'warn', duration: 9000 });
           if (!hasOpened && status === 'reconnecting') {
             reject(new Error(failure));
             this.close();

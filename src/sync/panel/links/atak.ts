@@ -4,8 +4,9 @@ import { host } from '../../../core/host';
 import { translateText } from '../../../core/i18n/translation';
 import { html, icon, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
-import { getAtakSerialInfo, getAtakStatus } from '../../link-hooks';
+import { type CableInfo, getAtakAddress, getAtakSerialInfo, getAtakStatus } from '../../link-hooks';
 import { readLinkAddress } from '../../links/link-address';
+import type { LinkStatus } from '../../links/link-list';
 import { lastSeenText } from '../../peer-markers/last-seen';
 import { isFriendlyTrack, listTakContacts, type TakContact } from '../../tak/contacts';
 import { discoverSyncBridge } from '../find-bridge';
@@ -18,7 +19,9 @@ import {
   readBaudRate,
   requireText,
   runLinkAction,
+  speedText,
   statusText,
+  waitingText,
 } from './link-section';
 
 const bridgePort = 4243;
@@ -27,18 +30,30 @@ const baudId = 'syncAtakBaud';
 const longestList = 100;
 
 export function atakSection() {
-  const status = getAtakSerialInfo() ? 'open' : getAtakStatus();
+  const cable = getAtakSerialInfo();
+  const status = cable ? 'open' : getAtakStatus();
   const isConnected = status === 'open' || status === 'reconnecting';
   return linkSection({
     id: 'syncAtakSection',
     title: translateText('ATAK detections (soRD)'),
-    status: statusText(status),
+    status: waitingText('connectSyncATAKSerial') ?? statusText(status),
     content: html`
-      ${isConnected ? linkButton({ label: translateText('Disconnect ATAK Bridge'), press: disconnectSyncATAK }) : setUp()}
+      ${isConnected ? connected(cable, status) : setUp()}
       ${contactList(isConnected)}
     `,
   });
 }
+
+const bridgeText = (): string => translateText('ATAK bridge connected — watching for detections');
+
+const cableText = ({ baudRate }: CableInfo): string =>
+  translateText('Direct ATAK/soRD serial connected{detected}', { detected: speedText(baudRate) });
+
+const connected = (cable: CableInfo | null, status: LinkStatus) => html`
+  <p role="status">${cable ? cableText(cable) : status === 'open' ? bridgeText() : statusText(status)}</p>
+  ${cable ? '' : html`<p class="sync-note">${code(getAtakAddress())}</p>`}
+  ${linkButton({ label: translateText('Disconnect ATAK Bridge'), press: disconnectSyncATAK })}
+`;
 
 const code = (text: string) => html`<code translate="no">${text}</code>`;
 
@@ -52,6 +67,7 @@ const setUp = () => html`
     id: addressId,
     label: translateText('ATAK bridge address'),
     placeholder: `ws://192.168.1.100:${bridgePort}`,
+    value: getAtakAddress(),
   })}
   ${linkButton({
     label: translateText('Find bridge on this network'),
@@ -118,30 +134,35 @@ function detectionColor({ cot_type: type, score }: TakContact): string {
 export async function connectSyncATAK(): Promise<void> {
   const typed = requireText(addressId, translateText('Enter the ATAK bridge URL'));
   if (!typed) return;
-  await runLinkAction(
-    'connectSyncATAK',
-    async () => {
+  await runLinkAction('connectSyncATAK', {
+    waiting: translateText('Connecting to ATAK bridge…'),
+    async run() {
       const url = readLinkAddress(typed, { ws: bridgePort, wss: bridgePort });
       takeFormIdentity();
       const { connectAtakBridge } = await import('../../tak/bridge-link');
       await connectAtakBridge(url);
-      showToast(translateText('ATAK bridge connected — watching for detections'));
+      showToast(bridgeText());
     },
-    (error) => translateText('ATAK connect failed: {error}', { error }),
-  );
+    cancel: disconnectSyncATAK,
+    failure: (error) => translateText('ATAK connect failed: {error}', { error }),
+  });
 }
 
-export const connectSyncATAKSerial = (): Promise<void> =>
-  runLinkAction(
-    'connectSyncATAKSerial',
-    async () => {
+export async function connectSyncATAKSerial(): Promise<void> {
+  const baudRate = readBaudRate(baudId);
+  await runLinkAction('connectSyncATAKSerial', {
+    waiting:
+      baudRate === 'auto'
+        ? translateText('Auto-detecting ATAK/soRD USB serial…')
+        : translateText('Pick the ATAK/soRD USB serial adapter…'),
+    async run() {
       const { connectAtakSerial } = await import('../../tak/serial-link');
-      const { baudRate } = await connectAtakSerial(readBaudRate(baudId));
-      const detected = baudRate ? ` at ${baudRate} baud` : '';
-      showToast(translateText('Direct ATAK/soRD serial connected{detected}', { detected }));
+      showToast(cableText(await connectAtakSerial(baudRate)));
     },
-    (msg) => translateText('ATAK/soRD serial unavailable: {msg}', { msg }),
-  );
+    cancel: disconnectSyncATAK,
+    failure: (msg) => translateText('ATAK/soRD serial unavailable: {msg}', { msg }),
+  });
+}
 
 export async function disconnectSyncATAK(): Promise<void> {
   const { disconnectAtakBridge } = await import('../../tak/serial-link');

@@ -4,7 +4,7 @@ import { currentLocale, translatePlural, translateText } from '../../../core/i18
 import { qConfirm } from '../../../ui/dialogs';
 import { html, icon, nothing, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
-import { getDroneSerialInfo, getDrones } from '../../link-hooks';
+import { type CableInfo, getDroneSerialInfo, getDrones } from '../../link-hooks';
 import { readLinkAddress } from '../../links/link-address';
 import { getSyncTransport, isTeamSyncConnected } from '../../session/team-session';
 import {
@@ -15,6 +15,8 @@ import {
   readBaudRate,
   requireText,
   runLinkAction,
+  speedText,
+  waitingText,
 } from './link-section';
 
 const addressId = 'syncDroneUrl';
@@ -22,16 +24,17 @@ const baudId = 'syncDroneBaud';
 
 export function droneSection() {
   const drones = getDrones();
-  const isConnected = getSyncTransport() === 'mavlink' || getDroneSerialInfo() !== null;
+  const cable = getDroneSerialInfo();
+  const isConnected = getSyncTransport() === 'mavlink' || cable !== null;
   return linkSection({
     id: 'syncDroneSection',
     title: translateText('Drone tracking (MAVLink)'),
     status: !isConnected
-      ? translateText('Not connected')
+      ? (waitingText('connectSyncDroneSerial') ?? translateText('Not connected'))
       : drones.length > 0
         ? translatePlural('{n} drone', '{n} drones', drones.length)
         : translateText('Connected'),
-    content: isConnected ? connected(drones) : setUp(),
+    content: isConnected ? connected(drones, cable) : setUp(),
   });
 }
 
@@ -72,7 +75,11 @@ const setUp = () => html`
 
 type Drone = ReturnType<typeof getDrones>[number];
 
-const connected = (drones: Drone[]) => html`
+const cableText = ({ baudRate }: CableInfo): string =>
+  translateText('Direct MAVLink serial connected{detected}', { detected: speedText(baudRate) });
+
+const connected = (drones: Drone[], cable: CableInfo | null) => html`
+  ${cable ? html`<p role="status">${cableText(cable)}</p>` : nothing}
   ${
     drones.length > 0
       ? html`<ul class="sync-peers ui-group">${repeat(drones, ({ id }) => id, droneRow)}</ul>`
@@ -106,29 +113,34 @@ export async function connectSyncDrone(): Promise<void> {
   if (!typed) return;
   const question = translateText('A drone bridge takes the place of your team session. Leave the session and connect?');
   if (isTeamSyncConnected() && !(await qConfirm(question, { okLabel: translateText('Leave Session') }))) return;
-  await runLinkAction(
-    'connectSyncDrone',
-    async () => {
+  await runLinkAction('connectSyncDrone', {
+    waiting: translateText('Connecting to drone…'),
+    async run() {
       const url = readLinkAddress(typed);
       const { connectDroneWebSocket } = await import('../../drones/drone-links');
       await connectDroneWebSocket(url);
       showToast(translateText('Drone connected'));
     },
-    (error) => translateText('Drone connect failed: {error}', { error }),
-  );
+    cancel: disconnectSyncDrone,
+    failure: (error) => translateText('Drone connect failed: {error}', { error }),
+  });
 }
 
-export const connectSyncDroneSerial = (): Promise<void> =>
-  runLinkAction(
-    'connectSyncDroneSerial',
-    async () => {
+export async function connectSyncDroneSerial(): Promise<void> {
+  const baudRate = readBaudRate(baudId);
+  await runLinkAction('connectSyncDroneSerial', {
+    waiting:
+      baudRate === 'auto'
+        ? translateText('Auto-detecting MAVLink USB serial…')
+        : translateText('Pick the MAVLink USB/serial adapter…'),
+    async run() {
       const { connectDroneSerial } = await import('../../drones/drone-links');
-      const { baudRate } = await connectDroneSerial(readBaudRate(baudId));
-      const detected = baudRate ? ` at ${baudRate} baud` : '';
-      showToast(translateText('Direct MAVLink serial connected{detected}', { detected }));
+      showToast(cableText(await connectDroneSerial(baudRate)));
     },
-    (msg) => translateText('Serial MAVLink unavailable: {msg}', { msg }),
-  );
+    cancel: disconnectSyncDrone,
+    failure: (msg) => translateText('Serial MAVLink unavailable: {msg}', { msg }),
+  });
+}
 
 export async function disconnectSyncDrone(): Promise<void> {
   const { disconnectDroneLinks } = await import('../../drones/drone-links');

@@ -31,45 +31,59 @@ export function statusText(status: LinkStatus): string {
   return status === 'connecting' ? translateText('Connecting…') : translateText('Connection lost. Reconnecting…');
 }
 
+type Work = {
+  /** What the button says while it works. */
+  waiting: string;
+  run(): Promise<unknown>;
+  /** Makes `run` fail with an `OvertakenError`. */
+  cancel(): unknown;
+  /** Makes a message of the reason. */
+  failure(reason: string): string;
+};
+
 const state = moduleState(() => ({
-  busy: new Set<string>(),
+  busy: new Map<string, Work>(),
   /** By field: the fields go when their link opens, and come back when it ends. */
   typed: new Map<string, string>(),
 }));
 
+/** Undefined while nothing is under way. */
+export const waitingText = (work: string): string | undefined => state.busy.get(work)?.waiting;
+
 type Button = {
   label: string;
-  press(): unknown /** Of the work that it starts. */;
+  press(): unknown;
+  /** What it starts, as `runLinkAction` knows it. */
   work?: string;
   isPrimary?: boolean;
 };
 
 /** One that was pressed shows that it works, since a search can take a minute. */
-export const linkButton = ({ label, press, work = '', isPrimary = false }: Button) => html`
-  <button type="button" class="ui-btn ${isPrimary ? 'primary' : ''}" aria-busy=${state.busy.has(work)} @click=${press}>
-    ${label}
-  </button>
-`;
+export function linkButton({ label, press, work = '', isPrimary = false }: Button) {
+  const busy = state.busy.get(work);
+  return html`
+    <button type="button" class="ui-btn ${isPrimary ? 'primary' : ''}" aria-busy=${Boolean(busy)} @click=${press}>
+      ${busy?.waiting ?? label}
+    </button>
+    ${busy ? html`<button type="button" class="ui-btn" @click=${busy.cancel}>${translateText('Cancel')}</button>` : nothing}
+  `;
+}
 
 /** The user has closed the browser's list of ports. */
 const isCancelled = (error: unknown): boolean => error instanceof DOMException && error.name === 'NotFoundError';
 
-/** Runs what a button does, once at a time. `failure` makes a message of the reason. */
-export async function runLinkAction(
-  work: string,
-  run: () => Promise<unknown>,
-  failure: (reason: string) => string,
-): Promise<void> {
-  if (state.busy.has(work)) return;
-  state.busy.add(work);
+/** Runs what a button does, once at a time. */
+export async function runLinkAction(name: string, work: Work): Promise<void> {
+  if (state.busy.has(name)) return;
+  state.busy.set(name, work);
   teamEvents.status.tell();
   try {
-    await run();
+    await work.run();
   } catch (error) {
     if (error instanceof OvertakenError || isCancelled(error)) return;
-    showToast(failure(translateText(errorText(error))), { type: 'error', duration: 9000 });
+    showToast(work.failure(translateText(errorText(error))), { type: 'error', duration: 9000 });
   } finally {
-    state.busy.delete(work);
+    state.busy.delete(name);
     teamEvents.status.tell();
   }
 }
@@ -114,6 +128,9 @@ export const baudField = (id: string, label: string) => html`
     ${baudRates.map((rate) => html`<option value=${rate}>${translateText('{v} baud', { v: rate })}</option>`)}
   </select>
 `;
+
+/** As the messages on a cable that has opened end. */
+export const speedText = (baudRate?: number): string => (baudRate ? ` at ${baudRate} baud` : '');
 
 export function readBaudRate(id: string): number | 'auto' {
   const { value } = field(id);

@@ -4,6 +4,7 @@ import { services } from '../../../core/services';
 import { writeLastingText } from '../../../core/storage/lasting-text';
 import { readLocalText } from '../../../core/storage/local-text';
 import { html, nothing } from '../../../ui/markup';
+import { pageAction } from '../../../ui/page-actions';
 import { showToast } from '../../../ui/toasts';
 import { getTakServerStatus } from '../../link-hooks';
 import { readLinkAddress } from '../../links/link-address';
@@ -77,16 +78,29 @@ const setUp = () => html`
       'Shares your position, markers and chat with everyone on that TAK server, and shows theirs on your map. Nothing is sent until you connect.',
     )}
   </p>
-  ${services.documentation ? ownServerHelp() : nothing}
+  ${ownServerNote()}
 `;
 
-const ownServerHelp = () => html`
+const openHelp = pageAction<[query: string]>('openHelp');
+
+/** Where the user learns more: in the documentation of this deployment, or in the help. */
+function ownServerLink() {
+  const name = translateText('Run your own TAK server');
+  return services.documentation
+    ? html`<a class="sync-docs" href=${services.documentation} target="_blank" rel="noopener noreferrer">${name}</a>`
+    : html`<button type="button" class="sync-docs" @click=${() => openHelp('TAK')}>${name}</button>`;
+}
+
+const ownServerNote = () => html`
   <p class="sync-note">
-    ${translateText("Running your own keeps your team's data on your own hardware — see")}
-    <a href=${services.documentation} target="_blank" rel="noopener">${translateText('Run your own TAK server')}</a>
-    ${translateText(
-      'in the docs. Your server and the QUARLITH one are independent: connecting to one does not disconnect the other, and positions are not forwarded between them.',
-    )}
+    ${translateText("Running your own keeps your team's data on your own hardware — see")} ${ownServerLink()}
+    ${
+      services.takRelay
+        ? translateText(
+            'in the docs. Your server and the QUARLITH one are independent: connecting to one does not disconnect the other, and positions are not forwarded between them.',
+          )
+        : translateText('in the docs.')
+    }
   </p>
 `;
 
@@ -99,9 +113,9 @@ const chosenAddress = (): string | null =>
 export async function connectSyncTAK(): Promise<void> {
   const typed = chosenAddress();
   if (!typed) return;
-  await runLinkAction(
-    'connectSyncTAK',
-    async () => {
+  await runLinkAction('connectSyncTAK', {
+    waiting: translateText('Connecting to the TAK server…'),
+    async run() {
       const url = readLinkAddress(typed, { ws: relayPort, wss: relayPort });
       if (serverChoice() === 'own') writeLastingText(addressKey, url);
       takeFormIdentity();
@@ -110,8 +124,9 @@ export async function connectSyncTAK(): Promise<void> {
       sharePosition();
       showToast(translateText('TAK server connected — sharing position, markers and chat'));
     },
-    (error) => translateText('TAK server connect failed: {error}', { error }),
-  );
+    cancel: disconnectSyncTAK,
+    failure: (error) => translateText('TAK server connect failed: {error}', { error }),
+  });
 }
 
 export async function disconnectSyncTAK(): Promise<void> {
