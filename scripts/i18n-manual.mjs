@@ -10,7 +10,6 @@ export const textsWithSameWords = [
   ['Assignment — Area', 'Assignment area', 'Assignment Area', 'Assignment (area)'],
   ['Assignment — Line', 'Assignment line', 'Assignment Line', 'Assignment (line)'],
   ['Average waypoint', 'Average Waypoint'],
-  ['Base map:', 'Base Map'],
   ['Bearing', 'bearing'],
   ['Bearing Line', 'Bearing line'],
   ['Bearing From Heading', 'Bearing from heading'],

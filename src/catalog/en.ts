@@ -184,7 +184,6 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Base layer",
   "Base Layers",
   "Base map:",
-  { key: "ui.base_map_2", text: "Base Map" },
   "Base map layer",
   "Basemap unavailable — kept previous layer",
   "Basemaps",

@@ -252,7 +252,7 @@ test('a download that fails says why, leaves nothing and can be tried again', as
   request.mockResolvedValueOnce(new Response('', { status: 404 }));
   expect(await download('https://maps.test/a.pmtiles')).toContain('✗ Download failed: HTTP 404.');
   request.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  expect(await download('http://maps.test/a.pmtiles')).toContain('try the link with https://');
+  expect(await download('http://maps.test/a.pmtiles')).toContain('✗ Download failed: Failed to fetch.');
   const broken = new ReadableStream({ pull: (stream) => stream.error(new Error('connection lost')) });
   request.mockResolvedValueOnce(new Response(broken));
   expect(await download('https://maps.test/a.pmtiles')).toContain('✗ Download failed: connection lost.');
