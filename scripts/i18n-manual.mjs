@@ -84,7 +84,6 @@ export const textsWithSameWords = [
     '{label} needs about {needed}. This device has {free} of free space left on the device{usage}.',
   ],
   ['True', 'TRUE'],
-  ['Unknown', '— Unknown —'],
   [
     'This device has no camera, so it cannot scan a shared map. You can still SHARE your own maps, and Import loads a .quarl file.',
     "This device has no camera, so it cannot scan a session code. Type the code from your teammate's screen instead, or tap the shuffle button to start a new session.",

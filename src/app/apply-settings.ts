@@ -1,6 +1,7 @@
 /** Brings the page into line with the settings, once at start-up. */
 
 import { attempt } from '../core/error-log';
+import { shownMapTitle } from '../core/settings/map-title';
 import { choiceOf } from '../core/settings/setting-choices';
 import { settings } from '../core/settings/settings';
 import { currentBaseKey } from '../map/basemaps/layer-catalogue';
@@ -27,7 +28,7 @@ function showControls(): void {
     const setting = name as TableSetting;
     if (control) showChoice(control, choiceOf(setting, settings[setting]));
   }
-  showValue('mapTitle', settings.mapTitle);
+  showValue('mapTitle', shownMapTitle());
   showValue('defaultColorPicker', settings.defaultColor);
   showValue('mapBrightness', settings.mapBrightness);
 }

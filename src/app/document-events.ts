@@ -1,6 +1,7 @@
 /** The clicks and keys that count anywhere on the page, and the field with the map's title. */
 
 import { attempt } from '../core/error-log';
+import { shownMapTitle } from '../core/settings/map-title';
 import { settings } from '../core/settings/settings';
 import { saveSettings } from '../core/settings/settings-storage';
 import { closeObjectMenu } from '../map/map-hooks';
@@ -30,7 +31,7 @@ export function initEvents(): void {
   document.getElementById('mapTitle')?.addEventListener('change', ({ target }) => {
     const field = target as HTMLInputElement;
     settings.mapTitle = field.value.trim() ? field.value : 'Untitled Map';
-    field.value = settings.mapTitle;
+    field.value = shownMapTitle();
     void saveSettings();
   });
 }

@@ -1,5 +1,7 @@
 /** The tab with the friends on the account service: who is online, who asks, and invites into a session. */
+
 import { translateText } from '../../core/i18n/translation';
+import { unknownName } from '../../core/i18n/unknown-name';
 import { moduleState } from '../../core/module-state';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon, nothing, repeat, type TemplateResult } from '../../ui/markup';
@@ -184,7 +186,7 @@ const row = ({ id, online, name, details, buttons }: Row) => html`
 
 const friendRow = (friend: FriendRecord, buttons: TemplateResult, detail = '') => {
   const { id, online, callsign, emailMasked } = friend;
-  const name = callsign || emailMasked || translateText('Unknown');
+  const name = callsign || emailMasked || unknownName();
   return row({ id, online, name, details: [detail, emailMasked], buttons });
 };
 

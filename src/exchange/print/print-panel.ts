@@ -1,8 +1,9 @@
 /** The print panel: what the sheet shows, and its outline on the map, which follows each change and each move. */
+
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { settings } from '../../core/settings/settings';
+import { shownMapTitle } from '../../core/settings/map-title';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';
@@ -29,7 +30,7 @@ const element = <Kind extends HTMLElement>(id: string) => document.getElementByI
 const titleField = () => element<HTMLInputElement>('pr_title');
 
 export function openPrintPanel(): void {
-  titleField().value = printSettings().title || settings.mapTitle || 'Untitled Map';
+  titleField().value = printSettings().title || shownMapTitle();
   openPanel(panelId);
   setPeek(true);
   refreshPrintPreview();

@@ -4,6 +4,7 @@ import { formatCoordinateAs } from '../../core/geo/coordinate-format';
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { centralMeridian, getUtmBandLetter, getUtmZone, wrapLongitude } from '../../core/geo/utm';
 import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
+import { shownMapTitle } from '../../core/settings/map-title';
 import { settings } from '../../core/settings/settings';
 import type { PrintSettings } from './print-settings';
 import { ink, mm, pt, type Sheet, trace, write } from './sheet-drawing';
@@ -35,7 +36,7 @@ export function drawTitleBlock(sheet: Sheet, choices: PrintSettings): void {
 
 function writeTitle(sheet: Sheet, { title, preparedBy, grid }: PrintSettings, x: number, top: number, room: number) {
   const { center, D } = sheet.geometry;
-  const name = [...(title || 'Untitled Map')].slice(0, longestTitle).join('');
+  const name = [...shownMapTitle(title)].slice(0, longestTitle).join('');
   write(sheet, name, x, top + pt(sheet, 11), { size: 12, isBold: true, room });
   const shownGrid = gridOn(sheet.geometry, grid);
   const zone = `${getUtmZone(center.lat, center.lng)}${getUtmBandLetter(center.lat)}`;

@@ -1,6 +1,8 @@
 /** Saves the map among the saved maps: under its title, or under a name that the user gives. */
+
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
+import { shownMapTitle } from '../../core/settings/map-title';
 import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
 import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
@@ -15,7 +17,7 @@ export async function saveCurrentMap(): Promise<void> {
   const answer = await qPrompt(translateText('Save this map as'), {
     title: translateText('Save Map'),
     okLabel: translateText('Save'),
-    defaultValue: settings.mapTitle || translateText('Untitled Map'),
+    defaultValue: shownMapTitle(),
   });
   const name = answer?.trim();
   if (!name) return;

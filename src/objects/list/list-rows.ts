@@ -113,7 +113,7 @@ const noItems = () => html`
       ${
         isDesktopLayout()
           ? translateText('Pick a tool on the right, or press 2 to place a marker.')
-          : translateText('Tap Tools to place a marker or draw a shape.')
+          : `${translateText('Tools')} ▸ ${translateText('Marker')}`
       }
     </span>
   </span>

@@ -1,6 +1,8 @@
 /** Who is in the session, and who was. */
+
 import { formatClock } from '../../core/format-clock';
 import { translatePlural, translateText } from '../../core/i18n/translation';
+import { unknownName } from '../../core/i18n/unknown-name';
 import { draw, html, nothing, repeat } from '../../ui/markup';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { countLivePeers, isPositionCurrent, listSyncPeers, removeFrozenPeers, type SyncPeer } from '../session/peers';
@@ -28,7 +30,7 @@ const peerRow = (peer: SyncPeer) => html`
   <li class="ui-row ${peer.frozen ? 'sync-peer-stale' : ''}">
     <span class="sync-color" style="--sync-color:${peer.color}"></span>
     <span class="ui-row-text">
-      <span class="ui-row-label">${peer.name ?? translateText('Unknown')}</span>
+      <span class="ui-row-label">${peer.name ?? unknownName()}</span>
       <span class="ui-row-sub">${translateText(peer.role ?? 'Member')}</span>
     </span>
     <span class="sync-seen">${seenText(peer)}</span>

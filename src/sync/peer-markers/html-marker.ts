@@ -1,6 +1,7 @@
 /** Marks of people on the map, made of HTML: a ball with a name below it. */
+
 import { Marker, type Map as RendererMap } from 'maplibre-gl';
-import { translateText } from '../../core/i18n/translation';
+import { unknownName } from '../../core/i18n/unknown-name';
 import { openMapPopup } from '../../map/drawing/map-popup';
 import { currentMap } from '../../map/map-view';
 import { draw, html, type TemplateResult } from '../../ui/markup';
@@ -35,7 +36,7 @@ export function updateHtmlMarker(marker: Marker, content?: TemplateResult, toolt
 }
 
 export const peerNameLabel = (name?: string, seen = '') => html`
-  <span class="peer-name">${name || translateText('Unknown')}${seen && html`<br />${seen}`}</span>`;
+  <span class="peer-name">${name || unknownName()}${seen && html`<br />${seen}`}</span>`;
 
 /** For someone who isn't heard any more: grey, with the time. */
 export const frozenMarkerHtml = (ball: TemplateResult, name?: string, seen?: string) => html`

@@ -1,6 +1,8 @@
 /** The team on the map: where each member is, or was when last heard. */
+
 import type { Marker } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
+import { unknownName } from '../../core/i18n/unknown-name';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
@@ -28,9 +30,7 @@ export function peerMarkerHtml(peer: SyncPeer, bearing: number) {
 
 export const peerTooltip = (peer: SyncPeer): string => {
   const seen = isPositionCurrent(peer) ? '' : lastSeenText(peer.ts);
-  return [peer.name || translateText('Unknown'), translateText(peer.role ?? 'Member'), seen]
-    .filter(Boolean)
-    .join(' · ');
+  return [peer.name || unknownName(), translateText(peer.role ?? 'Member'), seen].filter(Boolean).join(' · ');
 };
 
 /** From 0.6 on a map of a whole country to 1 where single valleys are seen. */

@@ -1,5 +1,5 @@
 /** How the reports of detectors look on the map: the surer the detector is, the warmer the colour. */
-import { translateText } from '../../core/i18n/translation';
+import { unknownName } from '../../core/i18n/unknown-name';
 import { html, nothing, svg } from '../../ui/markup';
 import { isFriendlyTrack, type TakContact } from './contacts';
 
@@ -45,7 +45,7 @@ export function detectionLabel(contact: TakContact): string {
   const { uid, callsign, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
   if (isFriendlyTrack(contact)) return callsign || uid;
   const facts = [
-    callsign || translateText('Unknown'),
+    callsign || unknownName(),
     score == null ? '' : percent(score),
     thermal == null ? '' : `T:${percent(thermal)}`,
     camera == null ? '' : `AF:${percent(camera)}`,
