@@ -3,7 +3,7 @@ import { comparePages, openBarePage, openPage } from './map.mjs';
 
 async function showPeople(page) {
   await page.evaluate(() => globalThis.showPeople());
-  await page.waitForFunction(() => document.querySelectorAll('.maplibregl-marker').length === 300);
+  await page.waitForFunction(() => document.querySelector('.maplibregl-marker'));
 }
 
 export async function measurePeople(browser, address) {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { MapView } from '../../map/map-view';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
-import { freezeSilentPeers, handlePeerPosition, removeAllPeers } from '../session/peers';
+import { freezeSilentPeers, handlePeerLeft, handlePeerPosition, removeAllPeers } from '../session/peers';
 import { lastSeenText } from './last-seen';
 import { mixColor, parseHexColor, relativeHeading } from './peer-ball';
 import { peerMarkerScale, showPeersOnMap } from './peer-markers';
@@ -38,6 +38,26 @@ test('someone silent is grey, with the time', async () => {
   await expect.poll(() => document.querySelector('.peer-frozen')).not.toBeNull();
   expect(markers()[0].textContent).toMatch(/Ana.*last seen \d\d:\d\d/s);
   expect(markers()[0].title).toMatch(/^Ana · Member · last seen/);
+});
+
+test('who has left a room is grey at once', async () => {
+  report('p1', {});
+  handlePeerLeft('p1');
+  await expect.poll(() => document.querySelector('.peer-frozen')).not.toBeNull();
+});
+
+test('whoever is out of sight leaves the page, and is there again as soon as the map shows their place or name', async () => {
+  report('p1', { name: 'Somebody with a long name' });
+  await expect.poll(markers).toHaveLength(1);
+  const { lat, lng } = map.getCenter();
+  const moveBy = (x: number) => map.jumpTo({ center: map.unproject([150 + x, 100]) });
+  moveBy(150 + 60); // the ball is beyond the edge, and the end of the name isn't
+  expect(markers()).toHaveLength(1);
+  moveBy(300);
+  expect(markers()).toHaveLength(0);
+  map.jumpTo({ center: [lng + 360, lat] });
+  const { x, y, width, height } = markers()[0].getBoundingClientRect();
+  expect([x + width / 2, y + height / 2]).toEqual([150, 100]);
 });
 
 test('a press on a teammate tells who it is, and the map below hears nothing', async () => {

@@ -6,11 +6,20 @@ import { unknownName } from '../../core/i18n/unknown-name';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
+import { createThrottle } from '../../map/readouts/throttle';
 import { html } from '../../ui/markup';
 import { normalizeSyncColor } from '../session/identity';
 import { isPositionCurrent, listSyncPeers, type SyncPeer } from '../session/peers';
 import { teamEvents } from '../team-events';
-import { addHtmlMarker, frozenMarkerHtml, peerNameLabel, updateHtmlMarker } from './html-marker';
+import {
+  addHtmlMarker,
+  frozenMarkerHtml,
+  moveHtmlMarker,
+  peerNameLabel,
+  removeHtmlMarker,
+  scaleHtmlMarker,
+  updateHtmlMarker,
+} from './html-marker';
 import { lastSeenText } from './last-seen';
 import { peerBallSvg, relativeHeading } from './peer-ball';
 
@@ -41,7 +50,7 @@ function drawPeers(): void {
   const peers = new Map(listSyncPeers().map((peer) => [peer.peerId, peer]));
   for (const [id, { marker }] of state.drawn) {
     if (peers.has(id)) continue;
-    marker.remove();
+    removeHtmlMarker(marker);
     state.drawn.delete(id);
   }
   for (const peer of peers.values()) if (state.drawn.get(peer.peerId)?.peer !== peer) drawPeer(peer);
@@ -56,23 +65,15 @@ function drawPeer(peer: SyncPeer): void {
   if (!marker) return;
   state.drawn.set(peerId, { peer, marker });
   if (!known) {
-    scale(marker);
+    scaleHtmlMarker(marker, peerMarkerScale);
     return;
   }
-  if (known.peer.lat !== lat || known.peer.lng !== lng) marker.setLngLat([lng, lat]);
+  if (known.peer.lat !== lat || known.peer.lng !== lng) moveHtmlMarker(marker, lat, lng);
   updateHtmlMarker(marker, content, peerTooltip(peer));
 }
 
-/** In steps too small to be seen: each new size paints all markers anew, also while the map moves. */
-function scale(marker: Marker): void {
-  const zoom = currentMap()?.getZoom() ?? Number.NaN;
-  const text = peerMarkerScale(Math.round(zoom * 4) / 4).toFixed(3);
-  const { style } = marker.getElement();
-  if (style.getPropertyValue('--ql-peer-scale') !== text) style.setProperty('--ql-peer-scale', text);
-}
-
 function rescaleMarkers(): void {
-  for (const { marker } of state.drawn.values()) scale(marker);
+  for (const { marker } of state.drawn.values()) scaleHtmlMarker(marker, peerMarkerScale);
 }
 
 /** The ticks show the true heading on a turned map. */
@@ -84,7 +85,8 @@ function redrawHeadingMarkers(): void {
 }
 
 export function showPeersOnMap(): void {
-  const drawSoon = oncePerFrame(drawPeers);
+  // Each change has the browser paint the page anew, so those of a large team are drawn together.
+  const { request: drawSoon } = createThrottle(oncePerFrame(drawPeers));
   teamEvents.peers.add(drawSoon);
   currentMap()?.on('zoom', oncePerFrame(rescaleMarkers));
   currentMap()?.on('rotate', oncePerFrame(redrawHeadingMarkers));

@@ -4,7 +4,15 @@ import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { html, type TemplateResult } from '../../ui/markup';
-import { addHtmlMarker, frozenMarkerHtml, peerNameLabel, updateHtmlMarker } from '../peer-markers/html-marker';
+import {
+  addHtmlMarker,
+  frozenMarkerHtml,
+  moveHtmlMarker,
+  peerNameLabel,
+  removeHtmlMarker,
+  scaleHtmlMarker,
+  updateHtmlMarker,
+} from '../peer-markers/html-marker';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { peerBallSvg, relativeHeading } from '../peer-markers/peer-ball';
 import { teamEvents } from '../team-events';
@@ -54,7 +62,7 @@ function drawContacts(): void {
   for (const [uid, { marker, isPerson }] of state.drawn) {
     const contact = contacts.get(uid);
     if (contact && isFriendlyTrack(contact) === isPerson) continue;
-    marker.remove();
+    removeHtmlMarker(marker);
     state.drawn.delete(uid);
   }
   for (const contact of contacts.values()) drawContact(contact);
@@ -66,7 +74,7 @@ function drawContact(contact: TakContact): void {
   const known = state.drawn.get(uid);
   const marker = known?.marker ?? addMarker(contact);
   if (!marker) return;
-  if (known && (known.contact.lat !== lat || known.contact.lon !== lon)) marker.setLngLat([lon, lat]);
+  if (known && (known.contact.lat !== lat || known.contact.lon !== lon)) moveHtmlMarker(marker, lat, lon);
   if (known && known.look !== look) updateHtmlMarker(marker, contactMarkerHtml(contact), tooltip(contact));
   state.drawn.set(uid, { marker, contact, look, isPerson: isFriendlyTrack(contact) });
 }
@@ -76,17 +84,12 @@ function addMarker(contact: TakContact): Marker | null {
   const isPerson = isFriendlyTrack(contact);
   const open = isPerson ? undefined : () => openDetectionReviewPopup(uid);
   const marker = addHtmlMarker(lat, lon, contactMarkerHtml(contact), tooltip(contact), open);
-  if (marker && isPerson) scale(marker);
+  if (marker && isPerson) scaleHtmlMarker(marker, trackMarkerScale);
   return marker;
 }
 
-const scale = (marker: Marker): void =>
-  marker
-    .getElement()
-    .style.setProperty('--ql-peer-scale', trackMarkerScale(currentMap()?.getZoom() ?? Number.NaN).toFixed(3));
-
 function rescaleMarkers(): void {
-  for (const { marker, isPerson } of state.drawn.values()) if (isPerson) scale(marker);
+  for (const { marker, isPerson } of state.drawn.values()) if (isPerson) scaleHtmlMarker(marker, trackMarkerScale);
 }
 
 export function showContactsOnMap(): void {
