@@ -1,9 +1,8 @@
 /** Finds a bridge or relay on the local network: where one may listen, a socket is tried, and the first that opens wins. */
 import { errorText } from '../../core/error-text';
 import { wait } from '../../core/timing';
-import { canOpenLanConnections } from './link-address';
+import { bridgePorts, canOpenLanConnections } from './link-address';
 
-const defaultPort = 4243;
 const gatheringTime = 1200; // ms
 const probingTime = 2500; // ms
 
@@ -20,7 +19,7 @@ export function gatewayGuess(address: string): string | null {
 
 type Places = { localIps?: readonly string[]; hostname?: string; port?: number };
 
-export function buildBridgeCandidates({ localIps = [], hostname = '', port = defaultPort }: Places): string[] {
+export function buildBridgeCandidates({ localIps = [], hostname = '', port = bridgePorts.atak }: Places): string[] {
   const hosts = [
     ...localIps.map(gatewayGuess),
     hostname === 'localhost' ? '' : hostname,

@@ -8,20 +8,23 @@ export const canOpenLanConnections = (
   { protocol, hostname }: Pick<Location, 'protocol' | 'hostname'> = globalThis.location,
 ): boolean => protocol !== 'https:' || ownHosts.includes(hostname);
 
-/** For addresses without a port: by scheme, since a server behind TLS mostly has the usual port of the web. */
-type DefaultPorts = { ws?: number; wss?: number };
+/** Where each kind of bridge listens when its address names no port. */
+export const bridgePorts = { relay: 8080, atak: 4243, tak: 8090, drone: 5760 };
 
-/** Makes `ws://192.168.1.100:8080` of `192.168.1.100:8080`. Throws the reason when this page can't open the address. */
+/** Those behind a web server that adds the encryption, which has the usual port of the web. */
+const behindWebServer = ['relay', 'drone'];
+
+/** Makes `ws://192.168.1.100:8080` of `192.168.1.100`. Throws the reason when this page can't open the address. */
 export function readLinkAddress(
   typed: string,
-  ports: DefaultPorts = {},
+  kind: keyof typeof bridgePorts,
   page: Pick<Location, 'protocol' | 'hostname'> | undefined = globalThis.location,
 ): string {
   const [, secure = '', authority = '', rest = ''] =
     typed.trim().match(/^(?:(?:ws|http)(s?):\/\/)?([^/?#]*)(.*)$/i) ?? [];
   const protocol = secure ? 'wss' : 'ws';
-  const port = /:\d+$/.test(authority) ? undefined : ports[protocol];
-  const address = `${protocol}://${authority}${port ? `:${port}` : ''}${rest}`;
+  const isComplete = /:\d+$/.test(authority) || (secure && behindWebServer.includes(kind));
+  const address = `${protocol}://${authority}${isComplete ? '' : `:${bridgePorts[kind]}`}${rest}`;
   if (authority.endsWith(':') || address.includes('#') || !URL.canParse(address)) {
     throw new Error(markForTranslation('the address is invalid; it has the form 192.168.1.100:8080'));
   }

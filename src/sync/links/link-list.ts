@@ -14,6 +14,8 @@ export type TeamLink = {
   isOpen(): boolean;
   /** Every 4 s while the position is known. */
   sendPosition?(position: OwnPosition): void;
+  /** In its place while it isn't: who says nothing counts as silent. */
+  sendSign?(): void;
   /** True when the link took it. */
   sendChat?(message: ChatMessage): boolean;
   /** The item itself, which may change again before its turn comes. */

@@ -43,13 +43,13 @@ test('a copy of a tab brings its storage along and still gets a name of its own'
   expect(new Set([first, second, ...copies].map(({ id }) => id)).size).toBe(4);
 });
 
-test('a closed tab gives the name of the device back at once, a killed one after 15 s', () => {
+test('a closed tab gives the name of the device back at once, a killed one after a while', () => {
   const first = openTab();
   first.leave();
   const { id } = openTab();
   expect(id).toBe(first.id);
   vi.clearAllTimers();
-  vi.advanceTimersByTime(14_000);
+  vi.advanceTimersByTime(74_000);
   expect(openTab().device).toBe(false);
   vi.advanceTimersByTime(2000);
   expect(openTab().id).toBe(id);

@@ -8,8 +8,8 @@ import { moduleState } from '../../core/module-state';
 const deviceKey = 'quarlith_local_id';
 const tabKey = 'quarlith_local_id_tab';
 const claimKey = 'quarlith_local_id_claim';
-/** Milliseconds after which the claim of a tab that was killed no longer counts. */
-const claimTime = 15_000;
+/** Milliseconds after which the claim of a tab that was killed no longer counts. A hidden one renews it once a minute. */
+const claimTime = 75_000;
 
 type Store = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
@@ -52,6 +52,11 @@ function readClaim(store: Store): { id?: unknown; at?: unknown } | null {
   }
 }
 
+function isClaimed(store: Store, now: number): boolean {
+  const claim = readClaim(store);
+  return isPeerId(claim?.id) && claim.id === store.getItem(deviceKey) && Math.abs(now - Number(claim.at)) < claimTime;
+}
+
 type Choice = {
   localStorage?: Store;
   sessionStorage?: Store;
@@ -59,6 +64,8 @@ type Choice = {
   mint?: () => string;
   /** Whether other tabs can use the same storage. */
   shared?: boolean;
+  /** Whether another tab has the name of the device. Without this, its claim tells. */
+  isTaken?: boolean;
   /** The browser gives a copy of a tab its storage too: only one that was reloaded surely has its own. */
   isReload?: boolean;
 };
@@ -71,6 +78,7 @@ export function chooseLocalPeerId({
   mint = mintPeerId,
   shared = true,
   isReload = false,
+  isTaken = isClaimed(localStorage, now),
 }: Choice = {}): { id: string; device: boolean } {
   const known = localStorage.getItem(deviceKey);
   const device = isPeerId(known) ? known : mint();
@@ -80,8 +88,6 @@ export function chooseLocalPeerId({
   const tab = sessionStorage.getItem(tabKey);
   if (isReload && isPeerId(tab)) return { id: tab, device: tab === device };
   if (!isKept) return { id: device, device: false };
-  const claim = readClaim(localStorage);
-  const isTaken = claim?.id === device && Math.abs(now - Number(claim.at)) < claimTime;
   const id = isTaken ? mint() : device;
   keep(sessionStorage, tabKey, id);
   return { id, device: !isTaken };
@@ -118,7 +124,34 @@ export function holdLocalIdClaim(
   };
 }
 
-const state = moduleState(() => ({ id: '' }));
+const state = moduleState(() => ({ id: '', settling: undefined as Promise<void> | undefined }));
+
+/** Resolves to whether this page has the lock. It keeps it for life, however long it is hidden. */
+const holdDeviceLock = (): Promise<boolean> =>
+  new Promise((resolve) => {
+    void navigator.locks.request(deviceKey, { ifAvailable: true }, (lock) => {
+      resolve(lock !== null);
+      return lock && new Promise(() => {});
+    });
+  });
+
+/** Before the first link opens. Only secure pages have locks: on others, the claims decide. */
+export function settleOwnPeerId(): Promise<void> {
+  state.settling ??= settle();
+  return state.settling;
+}
+
+async function settle(): Promise<void> {
+  if (state.id || host().kind !== 'web' || !globalThis.navigator?.locks) return;
+  let choice = chooseLocalPeerId({ isReload: wasReloaded(), isTaken: false });
+  if (choice.device && !(await holdDeviceLock())) choice = chooseLocalPeerId({ isTaken: true });
+  if (!state.id) use(choice);
+}
+
+function use({ id, device }: ReturnType<typeof chooseLocalPeerId>): void {
+  state.id = id;
+  if (device && host().kind === 'web' && globalThis.window) holdLocalIdClaim(id);
+}
 
 function wasReloaded(): boolean {
   const [visit] = performance.getEntriesByType('navigation') as Partial<PerformanceNavigationTiming>[];
@@ -127,10 +160,6 @@ function wasReloaded(): boolean {
 
 /** It stays the same for the life of the page. */
 export function getOwnPeerId(): string {
-  if (state.id) return state.id;
-  const isBrowser = host().kind === 'web';
-  const { id, device } = chooseLocalPeerId({ shared: isBrowser, isReload: wasReloaded() });
-  state.id = id;
-  if (device && isBrowser && globalThis.window) holdLocalIdClaim(id);
-  return id;
+  if (!state.id) use(chooseLocalPeerId({ shared: host().kind === 'web', isReload: wasReloaded() }));
+  return state.id;
 }

@@ -9,7 +9,7 @@ import { type OwnPosition, openTeamLinks } from './link-list';
 
 const tickTime = 4000;
 
-const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined }));
+const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined, tickedAt: 0 }));
 
 /** Once, when the app has started. */
 export function startSendingToTeam(): void {
@@ -20,6 +20,10 @@ export function startSendingToTeam(): void {
   });
   positionListeners.add((_fix, isFirst) => isFirst && tick());
   teamEvents.status.add(runWhileNeeded);
+  // The timers of a hidden page run once a minute, and what the others say comes at any time.
+  teamEvents.peers.add(() => {
+    if (state.timer !== undefined && Date.now() - state.tickedAt > 1.5 * tickTime) tick();
+  });
   runWhileNeeded();
 }
 
@@ -28,12 +32,17 @@ function runWhileNeeded(): void {
   if (isNeeded === (state.timer !== undefined)) return;
   clearInterval(state.timer);
   state.timer = isNeeded ? setInterval(tick, tickTime) : undefined;
+  state.tickedAt = Date.now();
 }
 
 function tick(): void {
+  state.tickedAt = Date.now();
   freezeSilentPeers();
   const position = ownPosition();
-  if (position) for (const link of openTeamLinks()) link.sendPosition?.(position);
+  for (const link of openTeamLinks()) {
+    if (position) link.sendPosition?.(position);
+    else link.sendSign?.();
+  }
 }
 
 /** Null while GPS is off. An estimate from the internet address is for the user's eyes only. */

@@ -4,12 +4,12 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { showToast, showToastWhile } from '../../ui/toasts';
 import { discoverBridge } from '../links/bridge-search';
-import { canOpenLanConnections } from '../links/link-address';
+import { bridgePorts, canOpenLanConnections } from '../links/link-address';
 
 const state = moduleState(() => ({ isSearching: false }));
 
 /** Without arguments it looks for a relay of the team. */
-export async function discoverSyncBridge(fieldId = 'syncRelayUrl', port = 8080): Promise<void> {
+export async function discoverSyncBridge(fieldId = 'syncRelayUrl', port = bridgePorts.relay): Promise<void> {
   if (!canOpenLanConnections()) {
     const reason = translateText(
       'Bridge search needs the desktop or Android app — a browser cannot open a local-network connection from the app’s secure web address.',

@@ -38,8 +38,8 @@ const peerRow = (peer: SyncPeer) => html`
 `;
 
 function seenText(peer: SyncPeer): string {
+  if (peer.frozen) return lastSeenText(peer.ts ?? peer.heardAt);
   if (peer.lat === undefined) return '';
-  if (peer.frozen) return lastSeenText(peer.ts);
   // Who has no GPS for the moment repeats the last position.
   return isPositionCurrent(peer)
     ? translateText('on map')

@@ -19,8 +19,10 @@ export type SyncPeer = Readonly<
     heading?: number;
     /** When it was there, by its own clock. */
     ts?: number;
-    /** When this was received: silence is measured by the clock here. */
+    /** Silence is measured by the clock here. */
     heardAt?: number;
+    /** A room tells when somebody leaves it. A relay doesn't. */
+    isInRoom?: boolean;
     /** When this position was first received: who has lost their own repeats it. */
     placedAt?: number;
     /** Silent, or gone: it stays where it was last heard. */
@@ -69,13 +71,13 @@ function dropDuplicatePeers(key: string): void {
 }
 
 export function addSyncPeer(key: string): void {
-  if (!state.peers.has(key)) changePeer(key, {});
+  if (!state.peers.has(key)) changePeer(key, { isInRoom: true });
   teamEvents.peers.tell();
 }
 
 export function handlePeerHello(payload: unknown, key: string): void {
   if (!isPayload(payload)) return;
-  changePeer(key, readMember(payload));
+  changePeer(key, { ...readMember(payload), heardAt: Date.now(), frozen: false });
   dropDuplicatePeers(key);
   teamEvents.peers.tell();
 }
@@ -101,11 +103,12 @@ export function handlePeerPosition(payload: unknown, key: string): void {
 }
 
 /** Whether the peer is still there, as far as anyone knows. */
-export const isPositionCurrent = ({ placedAt = 0 }: SyncPeer): boolean => Date.now() - placedAt <= silenceLimit;
+export const isPositionCurrent = ({ frozen, placedAt = 0 }: SyncPeer): boolean =>
+  !frozen && Date.now() - placedAt <= silenceLimit;
 
 export function freezeSilentPeers(): void {
-  const isSilent = ({ frozen, heardAt }: SyncPeer): boolean =>
-    !frozen && heardAt !== undefined && Date.now() - heardAt > silenceLimit;
+  const isSilent = ({ frozen, heardAt = 0, isInRoom, lat }: SyncPeer): boolean =>
+    !frozen && !(isInRoom && lat === undefined) && Date.now() - heardAt > silenceLimit;
   const silent = listSyncPeers().filter(isSilent);
   for (const { peerId } of silent) changePeer(peerId, { frozen: true });
   if (silent.length > 0) teamEvents.peers.tell();
@@ -127,10 +130,10 @@ export function removeFrozenPeers(): number {
   return frozen.length;
 }
 
-/** From an earlier page. */
+/** From an earlier page. Whoever was in a room has another name there by now, and is missed only on the map. */
 export function restorePeers(peers: readonly SyncPeer[]): void {
   for (const peer of peers) {
-    if (peer.lat !== undefined && !state.peers.has(peer.peerId))
+    if ((peer.lat !== undefined || !peer.isInRoom) && !state.peers.has(peer.peerId))
       state.peers.set(peer.peerId, { ...peer, frozen: true });
   }
   teamEvents.peers.tell();

@@ -56,7 +56,7 @@ test('a newcomer is answered at once, and gets the items that no one else has se
   expect(idsOf(relay.take('obj'))).toEqual(['b']);
   relay.say('hi', { ...ada, answer: true });
   await vi.advanceTimersByTimeAsync(3000);
-  expect(relay.take()).toEqual([]);
+  expect(relay.take('obj')).toEqual([]);
 });
 
 test('after a gap, what was changed and deleted meanwhile is so for all', async () => {
@@ -87,11 +87,11 @@ test('changes go to the team, and what comes from the team does not go back', as
   expect(mapObjects().map(({ id }) => id)).toEqual(['mine', 'theirs']);
 });
 
-test('a position goes out every 4 s while it is known, until the user leaves', async () => {
+test('every 4 s a member says where they are, or at least that they are there, until they leave', async () => {
   await join();
   relay.take();
   await vi.advanceTimersByTimeAsync(4000);
-  expect(relay.take()).toEqual([]);
+  expect(relay.take()).toMatchObject([{ t: 'hi', d: { name: 'Bob', answer: true } }]);
   gps.ownPosition = { _lat: 46, _lng: 8, getLatLng: () => place };
   await vi.advanceTimersByTimeAsync(8000);
   expect(relay.take('pos')).toMatchObject([{ d: { ...place, name: 'Bob', peerId: getOwnPeerId() } }, {}]);
@@ -99,6 +99,14 @@ test('a position goes out every 4 s while it is known, until the user leaves', a
   await vi.advanceTimersByTimeAsync(8000);
   expect(relay.take()).toEqual([]);
   expect(getSyncStatus()).toMatchObject({ connected: false, code: null, linkStatus: 'closed' });
+});
+
+test('in a hidden page, whose timers hardly run, a member still answers to the others', async () => {
+  await join();
+  relay.take();
+  vi.setSystemTime(Date.now() + 40_000);
+  for (let i = 0; i < 3; i++) relay.say('pos', { ...ada, ...place });
+  expect(relay.take()).toMatchObject([{ t: 'hi', d: { name: 'Bob' } }]);
 });
 
 test('a silent member stays where they were last heard, by the clock of this device', async () => {
@@ -109,6 +117,18 @@ test('a silent member stays where they were last heard, by the clock of this dev
   await vi.advanceTimersByTimeAsync(5000);
   expect(listSyncPeers()).toMatchObject([{ frozen: true, ...place }]);
   relay.say('pos', { ...ada, ...place });
+  expect(listSyncPeers()).toMatchObject([{ frozen: false }]);
+});
+
+test('a member without GPS who falls silent is seen as silent, with the time', async () => {
+  await join();
+  const heardAt = Date.now();
+  relay.say('hi', ada);
+  await vi.advanceTimersByTimeAsync(44_000);
+  expect(listSyncPeers()).toMatchObject([{ name: 'Ada', frozen: false }]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(listSyncPeers()).toMatchObject([{ frozen: true, heardAt }]);
+  relay.say('hi', { ...ada, answer: true });
   expect(listSyncPeers()).toMatchObject([{ frozen: false }]);
 });
 

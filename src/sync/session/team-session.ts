@@ -8,6 +8,7 @@ import { getSharedDisplayName } from '../../location/location-hooks';
 import { getOwnTakIdentity, teamWarning } from '../../objects/store/item-hooks';
 import { readLinkAddress } from '../links/link-address';
 import { type LinkStatus, openTeamLinks, registerTeamLink } from '../links/link-list';
+import { settleOwnPeerId } from '../links/peer-id';
 import { teamEvents } from '../team-events';
 import { isNamed, normalizeSyncColor, teamSyncIdentity } from './identity';
 import { OpenSession } from './open-session';
@@ -63,7 +64,7 @@ export async function joinTeamSession(options: JoinOptions): Promise<string> {
   const transport = options.transport === 'ws' ? 'lan' : (options.transport ?? 'p2p');
   if (transport !== 'p2p' && transport !== 'lan') throw new Error(`Unknown transport: ${transport}`);
   const code = normalizeSessionCode(options.code) || generateSessionCode();
-  const bridgeUrl = transport === 'lan' ? readLinkAddress(options.bridgeUrl ?? '') : (options.bridgeUrl ?? '');
+  const bridgeUrl = transport === 'lan' ? readLinkAddress(options.bridgeUrl ?? '', 'relay') : (options.bridgeUrl ?? '');
 
   const { role = '', color, team = '' } = options;
 
@@ -72,7 +73,7 @@ export async function joinTeamSession(options: JoinOptions): Promise<string> {
   state.joining = session;
   if (loadSavedSession()?.code !== code) forgetSession();
   teamEvents.status.tell();
-  await ending;
+  await Promise.all([ending, settleOwnPeerId()]);
   if (state.joining !== session) throw new OvertakenError();
   Object.assign(teamSyncIdentity, { name, role: role || 'Member', color: normalizeSyncColor(color) });
   if (team) teamSyncIdentity.team = team;
@@ -144,6 +145,7 @@ export function setSyncTeam(team: string, color: string): void {
 registerTeamLink({
   isOpen: isTeamSyncConnected,
   sendPosition: (position) => state.running?.sendPosition(position),
+  sendSign: () => state.running?.introduce(true),
   sendChat: (message) => state.running?.send('chat', message) ?? false,
   sendItem: ({ id }) => state.running?.items.add(id),
   sendDeletion: (id) => state.running?.items.add(id, true),

@@ -5,7 +5,7 @@ import { translateText } from '../../../core/i18n/translation';
 import { html, icon, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import { type CableInfo, getAtakAddress, getAtakSerialInfo, getAtakStatus } from '../../link-hooks';
-import { readLinkAddress } from '../../links/link-address';
+import { bridgePorts, readLinkAddress } from '../../links/link-address';
 import type { LinkStatus } from '../../links/link-list';
 import { lastSeenText } from '../../peer-markers/last-seen';
 import { isFriendlyTrack, listTakContacts, type TakContact } from '../../tak/contacts';
@@ -24,7 +24,6 @@ import {
   waitingText,
 } from './link-section';
 
-const bridgePort = 4243;
 const addressId = 'syncAtakUrl';
 const baudId = 'syncAtakBaud';
 const longestList = 100;
@@ -66,12 +65,12 @@ const setUp = () => html`
   ${addressField({
     id: addressId,
     label: translateText('ATAK bridge address'),
-    placeholder: `ws://192.168.1.100:${bridgePort}`,
+    placeholder: `ws://192.168.1.100:${bridgePorts.atak}`,
     value: getAtakAddress(),
   })}
   ${linkButton({
     label: translateText('Find bridge on this network'),
-    press: () => discoverSyncBridge(addressId, bridgePort),
+    press: () => discoverSyncBridge(addressId, bridgePorts.atak),
   })}
   ${linkButton({ label: translateText('Connect ATAK Bridge'), press: connectSyncATAK, work: 'connectSyncATAK', isPrimary: true })}
   ${host().usbSerial ? serialSetUp() : ''}
@@ -79,7 +78,7 @@ const setUp = () => html`
     ${translateText('Run')} ${code('npm run atak-bridge')}
     ${translateText(
       'on the device receiving soRD CoT detections (default {address}). Wired works when the cable/adapters expose a local network or serial-to-bridge connection to that device. Direct USB/serial can auto-detect supported adapters carrying CoT XML in the Android app. Red markers = high confidence ≥85%, orange = review 60–85%.',
-      { address: `ws://127.0.0.1:${bridgePort}` },
+      { address: `ws://127.0.0.1:${bridgePorts.atak}` },
     )}
   </p>
 `;
@@ -137,7 +136,7 @@ export async function connectSyncATAK(): Promise<void> {
   await runLinkAction('connectSyncATAK', {
     waiting: translateText('Connecting to ATAK bridge…'),
     async run() {
-      const url = readLinkAddress(typed, { ws: bridgePort, wss: bridgePort });
+      const url = readLinkAddress(typed, 'atak');
       takeFormIdentity();
       const { connectAtakBridge } = await import('../../tak/bridge-link');
       await connectAtakBridge(url);

@@ -116,7 +116,7 @@ export async function connectSyncDrone(): Promise<void> {
   await runLinkAction('connectSyncDrone', {
     waiting: translateText('Connecting to drone…'),
     async run() {
-      const url = readLinkAddress(typed);
+      const url = readLinkAddress(typed, 'drone');
       const { connectDroneWebSocket } = await import('../../drones/drone-links');
       await connectDroneWebSocket(url);
       showToast(translateText('Drone connected'));

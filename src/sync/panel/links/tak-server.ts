@@ -7,7 +7,7 @@ import { html, nothing } from '../../../ui/markup';
 import { pageAction } from '../../../ui/page-actions';
 import { showToast } from '../../../ui/toasts';
 import { getTakServerStatus } from '../../link-hooks';
-import { readLinkAddress } from '../../links/link-address';
+import { bridgePorts, readLinkAddress } from '../../links/link-address';
 import { sharePosition } from '../../session/share-position';
 import { teamEvents } from '../../team-events';
 import { discoverSyncBridge } from '../find-bridge';
@@ -16,7 +16,6 @@ import { addressField, linkButton, linkSection, requireText, runLinkAction, stat
 
 const choiceKey = 'quarlith_tak_choice';
 const addressKey = 'quarlith_tak_own_url';
-const relayPort = 8090;
 const addressId = 'syncTakUrl';
 
 /** `quarl` is the server of this deployment, which not every one has. */
@@ -64,12 +63,12 @@ const setUp = () => html`
     ${addressField({
       id: addressId,
       label: translateText('Relay address'),
-      placeholder: `ws://192.168.1.100:${relayPort}`,
+      placeholder: `ws://192.168.1.100:${bridgePorts.tak}`,
       value: readLocalText(addressKey) ?? '',
     })}
     ${linkButton({
       label: translateText('Find server on this network'),
-      press: () => discoverSyncBridge(addressId, relayPort),
+      press: () => discoverSyncBridge(addressId, bridgePorts.tak),
     })}
   </div>
   ${linkButton({ label: translateText('Connect TAK Server'), press: connectSyncTAK, work: 'connectSyncTAK', isPrimary: true })}
@@ -116,8 +115,9 @@ export async function connectSyncTAK(): Promise<void> {
   await runLinkAction('connectSyncTAK', {
     waiting: translateText('Connecting to the TAK server…'),
     async run() {
-      const url = readLinkAddress(typed, { ws: relayPort, wss: relayPort });
-      if (serverChoice() === 'own') writeLastingText(addressKey, url);
+      const isOwn = serverChoice() === 'own';
+      const url = isOwn ? readLinkAddress(typed, 'tak') : typed;
+      if (isOwn) writeLastingText(addressKey, url);
       takeFormIdentity();
       const { connectTakServer } = await import('../../tak/server-link');
       await connectTakServer(url);
