@@ -87,7 +87,7 @@ function ownServerLink() {
   const name = translateText('Run your own TAK server');
   return services.documentation
     ? html`<a class="sync-docs" href=${services.documentation} target="_blank" rel="noopener noreferrer">${name}</a>`
-    : html`<button type="button" class="sync-docs" @click=${() => openHelp('TAK')}>${name}</button>`;
+    : html`<button type="button" class="sync-docs" @click=${() => openHelp('own TAK server')}>${name}</button>`;
 }
 
 const ownServerNote = () => html`
