@@ -17,6 +17,8 @@ export default defineConfig({
     rolldownOptions: {
       checks: { pluginTimings: false }, // says only how busy the machine is
       output: {
+        // The page's first script lists all files. Those of several features would be named after all of them.
+        chunkFileNames: ({ name }) => `assets/${name.startsWith('shared') ? '' : '[name]-'}[hash].js`,
         codeSplitting: {
           groups: [
             { name: 'maplibre', test: /node_modules\/maplibre-gl\// },

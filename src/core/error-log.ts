@@ -33,7 +33,7 @@ const state = moduleState(() => ({
 const maskSecrets = (text: string): string =>
   text
     .replace(/:\/\/[^\s/?#"]*@/g, '://***@')
-    .replace(/([?&#;](?:[\w-]*(?:key|token|session|secret|password|signature)|tk|sig)=)[^&#\s"'<>)]+/gi, '$1***')
+    .replace(/([?&#;](?:[\w-]*(?:key|token|session|secret|password|signature|auth)|tk|sig)=)[^&#\s"'<>)]+/gi, '$1***')
     .replace(/\b(bearer\s+)[\w.~+/=-]+/gi, '$1***')
     .replace(/:\/\/[^\s?#"'<>)]+/g, maskKeysInPath);
 

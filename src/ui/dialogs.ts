@@ -49,13 +49,13 @@ export function openDialogBox<Answer>(
   });
 }
 
-/** A focused button keeps the Enter key: on "Cancel" it must not confirm. */
+/** A focused button or link keeps the Enter key: on "Cancel" it must not confirm. */
 function pressConfirmingButton(event: KeyboardEvent): void {
   if (event.key !== 'Enter' || event.isComposing) return;
   const target = event.target as HTMLElement;
   if (target.closest('textarea')) return;
   if (event.repeat) event.preventDefault(); // the key that opened the dialog is still held down
-  if (event.repeat || target.closest('button')) return;
+  if (event.repeat || target.closest('button, a')) return;
   event.preventDefault();
   (event.currentTarget as HTMLElement).querySelector<HTMLElement>('[data-act="ok"]')?.click();
 }

@@ -6,7 +6,7 @@ import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { startMapTools } from '../../map/drawing/map-tools';
 import { hydrateIcons } from '../../ui/icons';
-import { initAccount } from '../start-hooks';
+import { preloadAction } from '../../ui/page-actions';
 import { loadUserData } from './data-steps';
 import { scheduleFirstJobs, scheduleSweeps } from './deferred-jobs';
 import { followDownloads, resumeDownloads } from './download-steps';
@@ -20,13 +20,13 @@ const steps: (() => unknown)[] = [
   readSettings,
   registerProtocols,
   createMap,
-  () => void attempt('account-restore', initAccount),
   settleSettings,
   () => hydrateIcons(),
   () => showBaseThumbnail(currentBaseKey()),
   loadUserData,
   applyStoredState,
   waitForFirstTiles,
+  () => preloadAction('openAccountCard'), // takes up the stored session
   scheduleFirstJobs,
   followDownloads,
   resumeDownloads,

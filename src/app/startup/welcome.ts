@@ -4,11 +4,13 @@ import { host } from '../../core/host';
 import { settings } from '../../core/settings/settings';
 import { pageAction } from '../../ui/page-actions';
 import { applyFirstRunDefaults, requestLaunchPermissions } from '../../ui/permissions/onboarding';
-import { showAuthGate } from '../start-hooks';
+
+/** Missing where there is no account service. */
+const showAuthGate = pageAction('showAuthGate');
 
 export async function welcome(): Promise<void> {
   runShortcut();
-  await showAuthGate().catch((error) => console.warn('[auth gate]', error));
+  await showAuthGate();
   const isFirstRun = globalThis._QB_FIRST_RUN;
   if (isFirstRun) applyFirstRunDefaults();
   if (isFirstRun && host().kind === 'android') {

@@ -2,19 +2,25 @@
 
 import { translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
+import { services } from '../../core/services';
 import { qConfirm, qPrompt } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 import { checkProviderKey } from './key-check';
+import { keyNotes } from './key-notes';
 import { renderMapKeyRows } from './key-rows';
 import { getProviderKey, loadProviderKeys, setProviderKey } from './provider-keys';
 import { getKeyProvider, keyedBasemaps, type MapKeyProvider } from './provider-table';
 
-function describeKey({ id, name, keyName, note, signup }: MapKeyProvider): string {
+/** Where the provider gives keys. */
+const keyPage = ({ id }: MapKeyProvider): string => services[`${id}KeyPage`];
+
+function describeKey(provider: MapKeyProvider): string {
+  const { id, name, keyName } = provider;
   const maps = [...keyedBasemaps.values()].filter(({ provider }) => provider === id).map(({ label }) => label);
   return [
     `${maps.join(', ')} load with your own ${name} ${keyName}. It is stored only on this device and sent only to ${name}.`,
-    note,
-    `Get one at ${signup}`,
+    keyNotes[id],
+    `Get one at ${keyPage(provider)}`,
     'Leave it empty and press Save to remove a saved key.',
   ].join('\n\n');
 }
@@ -28,7 +34,7 @@ export async function promptMapKey(id: string): Promise<boolean> {
   const title = `${name} ${keyName}`;
   const answer = await qPrompt(describeKey(provider), {
     title,
-    link: provider.signup,
+    link: keyPage(provider),
     inputType: 'password',
     defaultValue: getProviderKey(id),
     placeholder: translateText('Paste your {keyName}', { keyName }),

@@ -3,7 +3,6 @@
  * address schemes of the app, `quarl-google:` and `quarl-keyed:`, so that no key stands in a style.
  */
 import { markForTranslation, translateText } from '../../core/i18n/translation';
-import { services } from '../../core/services';
 
 export type ProviderId =
   'google' | 'bing' | 'azure' | 'ion' | 'mapbox' | 'maptiler' | 'here' | 'tomtom' | 'stadia' | 'thunderforest' | 'os';
@@ -13,9 +12,6 @@ export type MapKeyProvider = {
   readonly name: string;
   /** What the provider calls its keys. */
   readonly keyName: string;
-  /** The provider's page where a key is made. */
-  readonly signup: string;
-  readonly note: string;
 };
 
 export type GoogleMapType = 'satellite' | 'hybrid' | 'roadmap' | 'terrain';
@@ -34,73 +30,18 @@ export type KeyedBasemap = {
   readonly attribution: string;
 };
 
-/** Texts are translated when they are read. */
-const provider = (id: ProviderId, name: string, keyName: string, note: string): MapKeyProvider => ({
-  id,
-  name,
-  keyName,
-  get signup() {
-    return services[`${id}KeyPage`];
-  },
-  get note() {
-    return translateText(note);
-  },
-});
-
 export const mapKeyProviders: readonly MapKeyProvider[] = [
-  provider(
-    'google',
-    'Google Maps',
-    'API key',
-    markForTranslation(
-      "Enable the Map Tiles API in the key's Google Cloud project. Google needs a billing account on that project and bills only past its free monthly allowance. Google's demo keys do not include the Map Tiles API, so they cannot load map tiles.",
-    ),
-  ),
-  provider(
-    'bing',
-    'Bing Maps',
-    'key',
-    'Microsoft stopped issuing new Bing Maps keys to most accounts; existing Enterprise keys keep working. Bing imagery also comes through Cesium ion with a free account.',
-  ),
-  provider(
-    'azure',
-    'Azure Maps',
-    'subscription key',
-    markForTranslation('Create an Azure Maps account, then copy its primary key from Authentication.'),
-  ),
-  provider(
-    'ion',
-    'Cesium ion',
-    'access token',
-    markForTranslation("A free Cesium ion account's default token opens Bing Maps imagery and Google Maps 2D."),
-  ),
-  provider(
-    'mapbox',
-    'Mapbox',
-    'access token',
-    markForTranslation("Your default public token works. Free up to Mapbox's monthly allowance."),
-  ),
-  provider('maptiler', 'MapTiler', 'API key', markForTranslation('The free plan covers non-commercial use.')),
-  provider('here', 'HERE', 'API key', markForTranslation('Create an app, then an API key under its credentials.')),
-  provider('tomtom', 'TomTom', 'API key', 'Create an app; its key includes the Map Display API.'),
-  provider(
-    'stadia',
-    'Stadia Maps',
-    'API key',
-    markForTranslation('Create a property and copy its API key. Free for non-commercial use.'),
-  ),
-  provider(
-    'thunderforest',
-    'Thunderforest',
-    'API key',
-    markForTranslation('The free Hobby Project plan includes a key.'),
-  ),
-  provider(
-    'os',
-    'Ordnance Survey',
-    'API key',
-    'Add the OS Maps API to a project. Great Britain only; the free plan covers zooms up to 16.',
-  ),
+  { id: 'google', name: 'Google Maps', keyName: 'API key' },
+  { id: 'bing', name: 'Bing Maps', keyName: 'key' },
+  { id: 'azure', name: 'Azure Maps', keyName: 'subscription key' },
+  { id: 'ion', name: 'Cesium ion', keyName: 'access token' },
+  { id: 'mapbox', name: 'Mapbox', keyName: 'access token' },
+  { id: 'maptiler', name: 'MapTiler', keyName: 'API key' },
+  { id: 'here', name: 'HERE', keyName: 'API key' },
+  { id: 'tomtom', name: 'TomTom', keyName: 'API key' },
+  { id: 'stadia', name: 'Stadia Maps', keyName: 'API key' },
+  { id: 'thunderforest', name: 'Thunderforest', keyName: 'API key' },
+  { id: 'os', name: 'Ordnance Survey', keyName: 'API key' },
 ];
 
 /** Makes the rows of the basemaps that share a provider and a credit. */

@@ -1,5 +1,8 @@
 /** Tells the maker of the app about a bad plugin. */
+import { sessionToken } from '../../account/session/account-state';
+import { accountApiBase } from '../../account/session/service-address';
 import { translateText } from '../../core/i18n/translation';
+import { services } from '../../core/services';
 import { showChooser } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
 import { reportPlugin, reportReasons } from '../package/catalogue';
@@ -12,7 +15,9 @@ export async function reportPluginToMaker(id: string, name: string): Promise<voi
   });
   if (!reason) return;
   await runForUser(async () => {
-    await reportPlugin(fetch, id, reason);
+    // The session may be another service's than the one that takes reports.
+    const token = accountApiBase() === services.account ? sessionToken() : null;
+    await reportPlugin(fetch, id, reason, '', token);
     showToast(translateText('Thank you. The report was sent.'), 4000);
   });
 }

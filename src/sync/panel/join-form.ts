@@ -7,7 +7,7 @@ import { saveSettings } from '../../core/settings/settings-storage';
 import { findTeamColor, teamColorHex, teamColors } from '../../core/settings/team-colors';
 import { draw, html, translatedHtml } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
-import { deviceCallsign } from '../session/callsign';
+import { defaultCallsign } from '../session/callsign';
 import { teamSyncIdentity } from '../session/identity';
 import { loadSavedSession } from '../session/saved-session';
 import { generateSessionCode } from '../session/session-code';
@@ -39,7 +39,7 @@ export function fillJoinForm(): void {
 }
 
 export function fillDefaultCallsign(): void {
-  if (!textOf('syncName')) field('syncName').value = deviceCallsign();
+  if (!textOf('syncName')) field('syncName').value = defaultCallsign();
 }
 
 /** For links beside a session, which has an identity of its own. */

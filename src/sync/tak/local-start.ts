@@ -1,7 +1,7 @@
 /** Joins the local TAK network, and leaves it, as the setting says. Only where the shell around the page can do it. */
 import { attempt } from '../../core/error-log';
 import { settings } from '../../core/settings/settings';
-import { deviceCallsign } from '../session/callsign';
+import { defaultCallsign } from '../session/callsign';
 import { isNamed, teamSyncIdentity } from '../session/identity';
 import './local-devices';
 import { startLocalTakNetwork, stopLocalTakNetwork } from './local-network';
@@ -10,7 +10,7 @@ import './receive-local';
 
 export async function applyLocalTakNetworkSetting(): Promise<void> {
   if (!settings.localTakMesh) return stopLocalTakNetwork();
-  if (!isNamed(teamSyncIdentity.name)) teamSyncIdentity.name = deviceCallsign();
+  if (!isNamed(teamSyncIdentity.name)) teamSyncIdentity.name = defaultCallsign();
   await attempt('local-mesh', startLocalTakNetwork, 'warn');
 }
 
