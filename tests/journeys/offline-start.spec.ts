@@ -69,6 +69,15 @@ test('without a network the map is where it was, with its names and the user’s
   await expect.poll(() => listDrawn("layer.id.startsWith('markers3d')")).not.toEqual([]);
 });
 
+test('the language can be changed without a network', async ({ page, context }) => {
+  const german = readdirSync('dist/assets').find((name) => /^de-.*\.js$/.test(name));
+  await openWithWorker(page);
+  await expect.poll(() => page.evaluate(`caches.match('/assets/${german}').then(Boolean)`)).toBe(true);
+  await context.setOffline(true);
+  await page.evaluate("setAppLanguage('de')");
+  await expect(page.locator('#btnLayers')).toHaveText('Kartenebenen');
+});
+
 test('a page opened before an update still gets the scripts that it loads later', async ({ page }) => {
   const lateScript = `/assets/${readdirSync('dist/assets').find((name) => name.endsWith('.js'))}`;
   const options = {
