@@ -4,6 +4,7 @@ import { isTranslated } from '../core/i18n/catalogs';
 import { localesForPicker } from '../core/i18n/locales';
 import { currentLocaleInfo, getLocalePreference, onLocaleChange, translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
+import { shownMapTitle } from '../core/settings/map-title';
 import { hydrateIcons } from '../ui/icons';
 import { renderAccentSwatches } from './accent-swatches';
 import { showValue } from './settings-controls';
@@ -30,5 +31,6 @@ export function watchLanguageMenu(): void {
     void attempt('i18n-language-menu', renderLanguageMenu);
     hydrateIcons(document.body);
     renderAccentSwatches();
+    showValue('mapTitle', shownMapTitle());
   });
 }
