@@ -6,7 +6,7 @@ import { writeLastingText } from '../../core/storage/lasting-text';
 import { accountAddress, createAccountService } from '../../testing/account-service';
 import { openFeedbackDialog } from './dialog';
 import { startAutoErrorReports } from './error-reports';
-import { flushFeedbackQueue, queueFeedback, readFeedbackQueue } from './queue';
+import { flushFeedbackQueue, queueFeedback, readFeedbackQueue, startFeedbackQueueFlush } from './queue';
 import type { FeedbackReport } from './report';
 
 let service: ReturnType<typeof createAccountService>;
@@ -109,6 +109,17 @@ test('overlapping flushes send a report once, keep what is added meanwhile, and 
   expect(first).toEqual({ sent: 1, kept: 1 });
   expect(arrived()).toEqual(['one', 'two', 'three']);
   expect(queued()).toEqual([]);
+});
+
+test.each([
+  ['the network comes back', () => window.dispatchEvent(new Event('online'))],
+  ['the user returns to the app', () => document.dispatchEvent(new Event('visibilitychange'))],
+])('what waits is sent when %s', async (_, happen) => {
+  startFeedbackQueueFlush();
+  await flushFeedbackQueue(); // the one of the start has ended
+  await queueFeedback(report('waiting'));
+  happen();
+  await expect.poll(arrived).toEqual(['waiting']);
 });
 
 test('of more than five waiting reports the automatic ones go first, and after 30 days all', async () => {

@@ -1,4 +1,7 @@
-/** Reports that couldn't be sent yet: at most five, for 30 days. They go out at a start of the app and when a network comes. */
+/**
+ * Reports that couldn't be sent yet: at most five, for 30 days. They go out when the app starts or is looked at again, and
+ * when a network comes.
+ */
 import { recordError } from '../../core/error-log';
 import { isOnline } from '../../core/network';
 import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
@@ -85,6 +88,10 @@ export function flushInBackground(): void {
 }
 
 export function startFeedbackQueueFlush(): void {
-  window.addEventListener('online', flushInBackground);
   if (isOnline()) flushInBackground();
+  window.addEventListener('online', flushInBackground);
+  // The browser may have said "online" all the time while the signal was gone.
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden && isOnline()) flushInBackground();
+  });
 }
