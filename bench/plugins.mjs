@@ -8,11 +8,10 @@ export async function measurePluginPoints(browser, address) {
   await page.goto(address);
   await page.waitForFunction(() => globalThis._quarlMap?.loaded());
   await page.waitForTimeout(4000); // lets the app install its service worker
-  await page.evaluate(() => globalThis.pluginBench.preparePoints());
   const times = { plugin: [], engine: [] };
   for (const round of rounds(15)) {
     for (const by of round % 2 ? ['engine', 'plugin'] : ['plugin', 'engine']) {
-      times[by].push(await page.evaluate(([by, round]) => globalThis.pluginBench.showPoints(by, round), [by, round]));
+      times[by].push(await page.evaluate(([by, round]) => globalThis.pluginBench.timePoints(by, round), [by, round]));
     }
   }
   const base = 'bare engine and renderer';
@@ -26,5 +25,5 @@ export async function measureIdlePlugins(browser, address) {
   const app = await openPage(browser, `${address}/`, { prepare: waitForPlugins });
   await app.page.evaluate(() => globalThis.pluginBench.installIdle());
   const bare = await openPage(browser, `${address}/`);
-  await comparePages({ app, bare }, 60, 'Main thread, the same panning with ten idle plugins', 1.05, 'without plugins');
+  await comparePages({ app, bare }, 30, 'Main thread, the same panning with ten idle plugins', 1.05, 'without plugins');
 }

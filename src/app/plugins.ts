@@ -1,9 +1,9 @@
 /** What plugins give to the workspace, which lies above them. */
-import { createPluginHost } from '../plugins/host';
+import { createPluginHost } from '../plugins/host/host';
 import type { PluginManager } from '../plugins/manager';
 import '../plugins/panel/launchers';
+import { listPointEntries } from '../plugins/host/point-menu';
 import { listLaunchers, toolListeners } from '../plugins/panel/shown-tools';
-import { listPointEntries } from '../plugins/point-menu';
 import { setMapMenuExtras } from '../shell/desktop/context-menu';
 import { setPluginToolbarTools } from '../shell/desktop/toolbar';
 import { pluginLaunchers } from '../shell/palette-hooks';

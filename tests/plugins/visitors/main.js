@@ -3,13 +3,15 @@ export function activate(quarl) {
   const pane = quarl.ui.pane({ title: 'Count visitors' });
   let place = null;
 
+  const placeText = () => (place ? `${place.lat.toFixed(4)}, ${place.lon.toFixed(4)}` : 'Not chosen');
+
   function build() {
     pane
       .clear()
       .text('trail', { label: 'Trail', placeholder: 'Name of the trail' })
       .number('count', { label: 'Visitors', min: 0, max: 500, value: quarl.storage.get('count', 0) })
       .check('dogs', { label: 'With dogs' })
-      .label('place', 'Place', place ? `${place.lat.toFixed(4)}, ${place.lon.toFixed(4)}` : 'Not chosen')
+      .label('place', 'Place', placeText())
       .button('pick', { label: 'Choose on the map', icon: 'marker', onClick: pick })
       .button('save', { label: 'Save', primary: true, onClick: save })
       .heading('Counted')
@@ -22,7 +24,7 @@ export function activate(quarl) {
     } catch {
       return; // the user has left the map's question
     }
-    build();
+    pane.set('place', placeText());
   }
 
   function save() {

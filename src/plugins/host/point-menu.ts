@@ -1,12 +1,12 @@
 /** What plugins offer for a point of the map. */
-import { formatCoordinate } from '../core/geo/coordinate-format';
-import type { LatLng } from '../core/geo/lat-lng';
-import { translateText } from '../core/i18n/translation';
-import { toggleMapUi } from '../map/input/map-input';
-import { showChooser } from '../ui/dialogs';
-import type { TemplateResult } from '../ui/markup';
-import type { PluginManager } from './manager';
-import { pluginIcon } from './panel/plugin-icon';
+import { formatCoordinate } from '../../core/geo/coordinate-format';
+import type { LatLng } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
+import { toggleMapUi } from '../../map/input/map-input';
+import { showChooser } from '../../ui/dialogs';
+import type { TemplateResult } from '../../ui/markup';
+import type { PluginManager } from '../manager';
+import { pluginIcon } from '../panel/plugin-icon';
 
 type PointEntry = { label: string; icon: TemplateResult; run(lat: number, lon: number): void };
 

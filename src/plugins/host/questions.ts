@@ -2,9 +2,9 @@
  * The questions of plugins. They wait until the user has no other one to answer, and go with their plugin. A plugin that
  * asks without end gets no further answers for a while: otherwise the user couldn't even turn it off.
  */
-import { moduleState } from '../core/module-state';
-import { wait } from '../core/timing';
-import { showModalDialog } from '../ui/dialogs';
+import { moduleState } from '../../core/module-state';
+import { wait } from '../../core/timing';
+import { showModalDialog } from '../../ui/dialogs';
 
 const pause = 250; // milliseconds
 const mostQuestions = 10;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findObject, mapObjects, objectFolders } from '../objects/store/object-store';
-import { itemTombstones } from '../objects/store/tombstones';
-import { fromPluginItem } from './item-mapping';
+import { findObject, mapObjects, objectFolders } from '../../objects/store/object-store';
+import { itemTombstones } from '../../objects/store/tombstones';
+import { fromPluginItem } from '../item-mapping';
 import { addPluginGeoJSON, applyPluginItem, removePluginItem } from './map-items';
 
 const write = (input: object, id = 'a'): boolean =>

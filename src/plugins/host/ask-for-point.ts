@@ -1,11 +1,11 @@
 /** Lets the user pick a point of the map for a plugin. */
-import { moduleState } from '../core/module-state';
-import { wait } from '../core/timing';
-import { pickPoint } from '../objects/drawing/pick-point';
-import { sketch } from '../objects/drawing/tool-state';
-import { closePanel, isDesktopLayout, isPanelOpen } from '../ui/sheets';
-import type { LatLon } from './engine/host-services';
-import { shownPane, showView } from './panel/shown-tools';
+import { moduleState } from '../../core/module-state';
+import { wait } from '../../core/timing';
+import { pickPoint } from '../../objects/drawing/pick-point';
+import { sketch } from '../../objects/drawing/tool-state';
+import { closePanel, isDesktopLayout, isPanelOpen } from '../../ui/sheets';
+import type { LatLon } from '../engine/host-services';
+import { shownPane, showView } from '../panel/shown-tools';
 
 const state = moduleState(() => ({ picks: 0 }));
 
