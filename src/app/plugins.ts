@@ -2,6 +2,7 @@
 import { createPluginHost } from '../plugins/host/host';
 import type { PluginManager } from '../plugins/manager';
 import '../plugins/panel/launchers';
+import '../plugins/panel/plugins-panel';
 import { listPointEntries } from '../plugins/host/point-menu';
 import { listLaunchers, toolListeners } from '../plugins/panel/shown-tools';
 import { setMapMenuExtras } from '../shell/desktop/context-menu';

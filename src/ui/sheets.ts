@@ -19,7 +19,7 @@ export const isPanelOpen = (id: string): boolean => document.getElementById(id)?
 
 /** While true, the Escape key belongs to a dialog that asks something. */
 export const isDialogOpen = (): boolean =>
-  document.querySelector(':is(#qDlgBackdrop, #qChooserBackdrop, #qPluginDlgBackdrop).open') !== null;
+  document.querySelector(':is(#qDlgBackdrop, #qChooserBackdrop, #qPluginDlgBackdrop, #qConsentBackdrop).open') !== null;
 
 /** A panel beside the map may open late, when the user writes in a field of the page already. */
 const isTyping = (): boolean => document.activeElement?.matches(':read-write:not([inert] *)') ?? false;

@@ -26,5 +26,5 @@ export async function importPlugin(page: Page, name: string): Promise<void> {
 
 export async function allowPlugin(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Allow', exact: true }).click();
-  await expect(page.locator('#qDlgBackdrop')).toBeHidden();
+  await expect(page.locator('#qConsentBackdrop')).toBeHidden();
 }

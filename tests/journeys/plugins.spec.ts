@@ -15,7 +15,7 @@ test.describe('on a phone', () => {
     await openPlugins(page);
     await expect(page.locator('.qp-empty')).toContainText('Plugins add tools to the map.');
     await importPlugin(page, 'visitors');
-    const question = page.locator('#qDlgBackdrop');
+    const question = page.locator('#qConsentBackdrop');
     await expect(question).toContainText('Visitors 1.0 by Ranger station');
     await expect(question).toContainText('• Read, add, change and delete your map items (markers, lines and areas)');
     await question.getByRole('button', { name: 'Cancel' }).click();
@@ -26,7 +26,7 @@ test.describe('on a phone', () => {
     await allowPlugin(page);
     await expect(card).toContainText('Running');
 
-    await page.evaluate('navigator.serviceWorker.ready.then(() => true)');
+    await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
     await context.setOffline(true);
     await page.reload();
     await waitForMap(page);

@@ -59,8 +59,10 @@ const content = (list: TemplateResult, close: () => void) => html`
       ${icon('close')}
     </button>
   </div>
-  <div class="qp-cat-list">${list}</div>
-  <div class="qp-cat-foot">${submitHint()}</div>
+  <div class="qp-cat-list">
+    ${list}
+    <div class="qp-cat-foot">${submitHint()}</div>
+  </div>
 `;
 
 async function fillCatalogue(show: (list: TemplateResult) => void): Promise<void> {
@@ -102,7 +104,7 @@ function installButton(
     installed: translateText('Installed'),
   };
   return html`
-    <button type="button" class="ui-btn qp-cat-install ${step === 'installed' ? '' : 'primary'}" ?disabled=${isInstalling || step === 'installed'}
+    <button type="button" class="ui-btn ${step === 'installed' ? '' : 'primary'}" ?disabled=${isInstalling || step === 'installed'}
       @click=${install}>${isInstalling ? translateText('Installing…') : labels[step]}</button>
   `;
 }
@@ -113,8 +115,9 @@ function catalogueRow(entry: PluginCatalogEntry, button: TemplateResult) {
   return html`
     <article class="qp-cat-row" aria-label=${name}>
       ${svgIcon(pluginIconSvg(entry.icon, 22))}
-      <div class="ui-row-text">
-        <h3 class="qp-name">${name} <span class="qp-version">${version}</span></h3>
+      <h3 class="qp-name">${name} <span class="qp-version">${version}</span></h3>
+      ${button}
+      <div class="qp-cat-details">
         ${description ? html`<p class="qp-description">${description}</p>` : nothing} ${metaLine(asks)}
         ${community ? metaLine([translateText('Community plugin'), entry.author, licenseText(entry.license)]) : nothing}
         ${
@@ -125,7 +128,6 @@ function catalogueRow(entry: PluginCatalogEntry, button: TemplateResult) {
             : nothing
         }
       </div>
-      ${button}
     </article>
   `;
 }

@@ -1,6 +1,7 @@
 /** Asks the user to allow what a plugin wants to do. */
 import { translateText } from '../../core/i18n/translation';
-import { qConfirm } from '../../ui/dialogs';
+import { moduleState } from '../../core/module-state';
+import { showModalDialog } from '../../ui/dialogs';
 import type { PluginManifest } from '../package/manifest';
 import { permissionText } from '../package/permissions';
 
@@ -23,7 +24,16 @@ export const listPermissions = ({ permissions, hosts }: PluginManifest): string[
       : translateText('{text} (any address)', { text });
   });
 
+const state = moduleState(() => ({ last: Promise.resolve() as Promise<unknown> }));
+
+/** One plugin after another, and above what the user is asked already: a plugin in an opened folder can ask at any time. */
 export function askForConsent(manifest: PluginManifest): Promise<boolean> {
+  const answer = state.last.then(() => showQuestion(manifest));
+  state.last = answer.catch(() => {}); // whoever asked hears of it
+  return answer;
+}
+
+function showQuestion(manifest: PluginManifest): Promise<boolean> {
   const [name, version, author] = [manifest.name, manifest.version, manifest.author].map(cut);
   const plugin = `${name} ${version}`;
   const lines = [
@@ -34,5 +44,10 @@ export function askForConsent(manifest: PluginManifest): Promise<boolean> {
     '',
     translateText('Plugins come from their authors, not from QUARLITH. Allow it only if you trust where it came from.'),
   ];
-  return qConfirm(lines.join('\n'), { title: translateText('Allow plugin?'), okLabel: translateText('Allow') });
+  return showModalDialog({
+    message: lines.join('\n'),
+    title: translateText('Allow plugin?'),
+    okLabel: translateText('Allow'),
+    backdropId: 'qConsentBackdrop',
+  });
 }
