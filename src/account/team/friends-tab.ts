@@ -1,5 +1,4 @@
 /** The tab with the friends on the account service: who is online, who asks, and invites into a session. */
-
 import { translateText } from '../../core/i18n/translation';
 import { unknownName } from '../../core/i18n/unknown-name';
 import { moduleState } from '../../core/module-state';
@@ -187,7 +186,7 @@ const row = ({ id, online, name, details, buttons }: Row) => html`
 const friendRow = (friend: FriendRecord, buttons: TemplateResult, detail = '') => {
   const { id, online, callsign, emailMasked } = friend;
   const name = callsign || emailMasked || unknownName();
-  return row({ id, online, name, details: [detail, emailMasked], buttons });
+  return row({ id, online, name, details: [detail, callsign && emailMasked], buttons });
 };
 
 const inviteRow = ({ id, fromCallsign }: SyncInvite) =>
@@ -210,6 +209,12 @@ const requestRow = (friend: FriendRecord) => {
   );
 };
 
+/** Nobody is shown as online by a list that is old. */
+function seenText(friend: FriendRecord): string {
+  const text = friendLastSeenText(friend);
+  return text === 'Online' && areFriendsStale() ? '' : text;
+}
+
 const acceptedRow = (friend: FriendRecord) => {
   const { id } = friend;
   const remove = translateText('Remove friend');
@@ -221,7 +226,7 @@ const acceptedRow = (friend: FriendRecord) => {
         ${icon('close')}
       </button>
     `,
-    isInvited(id) ? translateText('Invite sent') : friendLastSeenText(friend),
+    isInvited(id) ? translateText('Invite sent') : seenText(friend),
   );
 };
 

@@ -19,3 +19,4 @@ export const openTeamAddForm = form.openEmpty;
 export const editTeamMember = form.edit;
 export const saveTeamMember = form.save;
 export const closeTeamForm = form.close;
+export const leaveTeamForm = form.leave;

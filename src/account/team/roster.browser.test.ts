@@ -15,10 +15,10 @@ const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map((part) => part.textContent?.trim().replace(/\s+/g, ' '));
 const stored = () => kvStore.getItem<{ id: number; name: string }[]>(storeKey);
 
-async function open(members: unknown): Promise<void> {
+async function open(members: object[]): Promise<void> {
   await kvStore.setItem(storeKey, members);
   team.openTeamPanel();
-  await expect.poll(() => find('#teamTotalMembers').textContent).not.toBe('');
+  await expect.poll(roster.items).toHaveLength(members.length);
 }
 
 beforeEach(() => {
@@ -54,6 +54,21 @@ test('an edit keeps what the form does not know', async () => {
   team.openTeamAddForm();
   expect(find('#tmRole').value).toBe('Member');
   expect(find('#tmPhone').value).toBe('');
+});
+
+test('what was typed is there again after a tap beside the panel, and gone after Cancel', async () => {
+  await open([]);
+  team.openTeamAddForm();
+  find('#tmName').value = 'Anna';
+  find('#tmName').dispatchEvent(new Event('input', { bubbles: true }));
+  team.closeTeamPanel();
+  team.openTeamPanel();
+  expect([find('#teamForm').hidden, find('#tmName').value]).toEqual([false, 'Anna']);
+  team.closeTeamForm();
+  team.openTeamAddForm();
+  expect(find('#tmName').value).toBe('');
+  team.closeTeamPanel();
+  expect(find('#teamForm').hidden).toBe(true);
 });
 
 test('importing an export again gives members of their own: deleting one leaves the other', async () => {

@@ -6,7 +6,7 @@ import { accountApiBase } from '../session/service-address';
 import { renderFriendsTab } from './friends-tab';
 import { friendEvents, setFriendsPanelOpen } from './presence';
 import { roster } from './roster';
-import { closeTeamForm } from './roster-form';
+import { leaveTeamForm } from './roster-form';
 import { clearTeamFilter, renderTeamRoster } from './roster-tab';
 import './team-panel.css';
 
@@ -23,7 +23,7 @@ export function openTeamPanel(tab = state.tab): void {
 }
 
 export function closeTeamPanel(): void {
-  closeTeamForm();
+  leaveTeamForm();
   setFriendsPanelOpen(false);
   closePanel(panelId);
 }

@@ -19,3 +19,4 @@ export const openGearAddForm = form.openEmpty;
 export const editGearItem = form.edit;
 export const saveGearItem = form.save;
 export const closeGearForm = form.close;
+export const leaveGearForm = form.leave;

@@ -7,7 +7,7 @@ import { draw, html, repeat } from '../../ui/markup';
 import { joinDetails, recordBadge, recordRow } from '../../ui/records/record-row';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { closeGearForm, editGearItem } from './gear-form';
+import { editGearItem, leaveGearForm } from './gear-form';
 import { type GearItem, gearList } from './gear-list';
 import { baseGearWeight, formatGearWeight, sumGearWeights } from './gear-weights';
 import './gear-panel.css';
@@ -43,7 +43,7 @@ export function openGearPanel(): void {
 }
 
 export function closeGearPanel(): void {
-  closeGearForm();
+  leaveGearForm();
   closePanel('gearPanel');
 }
 

@@ -24,6 +24,7 @@ export function createRecordForm<Fields extends object>({ formId, list, readFiel
     /** Null while a record is added. */
     editedId: null as number | null,
     opener: null as Element | null,
+    isTyped: false,
   }));
   const findForm = () => document.getElementById(formId) as HTMLFormElement;
 
@@ -40,6 +41,10 @@ export function createRecordForm<Fields extends object>({ formId, list, readFiel
     const heading = document.getElementById(`${formId}Title`);
     if (heading) heading.textContent = title;
     form.hidden = false;
+    state.isTyped = false;
+    form.oninput = () => {
+      state.isTyped = true;
+    };
     form.closest('section')?.addEventListener('keydown', leaveOnEscape);
     focusName(form);
   }
@@ -64,6 +69,11 @@ export function createRecordForm<Fields extends object>({ formId, list, readFiel
 
   return {
     close,
+
+    /** For when the panel closes, which also happens by a tap beside it: what was typed is there when it opens again. */
+    leave(): void {
+      if (!state.isTyped) close();
+    },
 
     openEmpty(): void {
       state.editedId = null;
