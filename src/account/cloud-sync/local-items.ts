@@ -1,9 +1,8 @@
 /** The map items of this device, as cloud sync needs them. */
-import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import { kvStore } from '../../core/storage/key-value-store';
-import { findObject, mapObjects, storeRevision } from '../../objects/store/object-store';
-import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
+import { findObject, mapObjects } from '../../objects/store/object-store';
+import { isAllSaved, loadMapItems, persistMapItems } from '../../objects/store/persistence';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import { itemTombstones } from '../../objects/store/tombstones';
 import { isSynced } from './cloud-item';
@@ -11,8 +10,6 @@ import type { SyncedItems } from './sync-cycle';
 
 /** Lost with the database, and not in its second copy: the items that come back from there can be old. */
 const databaseNameKey = 'quarlith_account_items';
-
-const state = moduleState(() => ({ savedRevision: -1 }));
 
 export const localItems: SyncedItems = {
   async load() {
@@ -28,11 +25,5 @@ export const localItems: SyncedItems = {
   bury: itemTombstones.bury,
   apply: (record) => applyRemoteItem({ ...record, syncedAt: Date.now() }, 'account'),
   remove: (id, time) => removeRemoteObject(id, 'account', time),
-  async save() {
-    const revision = storeRevision();
-    if (revision === state.savedRevision) return true;
-    const isSaved = await persistMapItems();
-    if (isSaved) state.savedRevision = revision;
-    return isSaved;
-  },
+  save: async () => isAllSaved() || persistMapItems(),
 };

@@ -2,6 +2,7 @@
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
+import { mirrorKey, readSettingsMirror } from '../../core/settings/settings-storage';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { sweepEchoesAndDuplicates } from '../../objects/store/duplicates';
 import { itemFeed } from '../../objects/store/item-feed';
@@ -55,6 +56,13 @@ function tellSignedOut(): void {
   );
 }
 
+/** Who keeps the items on this device in one tab means all tabs. */
+function followOtherTabs({ key }: StorageEvent): void {
+  if (key !== mirrorKey) return;
+  if (readSettingsMirror()?.accountSync === false) state.client?.stop();
+  else state.client?.start();
+}
+
 /** Once, after the map items have been read. */
 export function startCloudSync(): void {
   if (state.client) return;
@@ -67,6 +75,7 @@ export function startCloudSync(): void {
   });
   accountListeners.add(client.nudge);
   window.addEventListener('quarl:session-expired', tellSignedOut);
+  window.addEventListener('storage', followOtherTabs);
   sweepEchoesAndDuplicates();
   if (settings.accountSync !== false) client.start();
 }

@@ -34,7 +34,7 @@ export type SyncedItems = {
 export type StateStorage = { read(): string | null; write(text: string): boolean };
 
 const maxPages = 50;
-/** Milliseconds of a long pull that may be in vain when the page ends. */
+/** Milliseconds of work that may have to be done again when the page ends. */
 const longestUnstored = 3000;
 /** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
 const fullPause = 600_000;
@@ -47,6 +47,8 @@ export class SyncCycle {
   #tooMuch = { ids: new Set<string>(), until: 0 };
   #user = '';
   #isOpen = false;
+  /** Since when the state isn't stored as it is. */
+  #changedAt: number | undefined;
   #isTaking = false;
 
   constructor(
@@ -92,6 +94,7 @@ export class SyncCycle {
     if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
     const hasMore =
       (await this.pullRemoteChanges()) || ((await this.pushLocalChanges()) && (await this.pullRemoteChanges()));
+    await this.#store();
     return { isFull: this.#tooMuch.ids.size > 0, hasMore };
   }
 
@@ -99,9 +102,16 @@ export class SyncCycle {
     if (this.currentUser() !== this.#user) throw signedOut();
   }
 
+  #noteProgress(): Promise<void> | undefined {
+    this.#changedAt ??= performance.now();
+    return performance.now() - this.#changedAt > longestUnstored ? this.#store() : undefined;
+  }
+
   async #store(): Promise<void> {
+    if (this.#changedAt === undefined) return;
     if (!(await this.items.save())) throw new Error('The map items could not be stored');
     this.#check();
+    this.#changedAt = undefined;
     // An older state is as good, and makes more work.
     if (!this.storage.write(writeSyncState(this.#state))) {
       recordError('The state of cloud sync could not be stored', 'cloud-sync', 'warn');
@@ -110,7 +120,6 @@ export class SyncCycle {
 
   /** Tells whether there is more to take. */
   async pullRemoteChanges(): Promise<boolean> {
-    let storedAt = performance.now();
     for (let page = 1; ; page++) {
       const { cursor } = this.#state;
       const answer = await this.request(this.#user, `/v1/sync/items?since=${encodeURIComponent(cursor)}`);
@@ -121,13 +130,9 @@ export class SyncCycle {
         this.#take(entry);
       }
       if (answer.cursor != null) this.#state.cursor = String(answer.cursor);
-      const hasMore = answer.more === true && this.#state.cursor !== cursor;
-      const isLast = !hasMore || page === maxPages;
-      if (isLast || performance.now() - storedAt > longestUnstored) {
-        if (this.#state.cursor !== cursor || page > 1) await this.#store();
-        storedAt = performance.now();
-      }
-      if (isLast) return hasMore;
+      if (this.#state.cursor === cursor) return false;
+      await this.#noteProgress();
+      if (answer.more !== true || page === maxPages) return answer.more === true;
     }
   }
 
@@ -212,6 +217,6 @@ export class SyncCycle {
       this.#state.known.set(planned.entry.id, planned.known);
       if (ok && planned.entry.deleted) this.#tooMuch.until = 0; // there may be room again
     }
-    await this.#store();
+    await this.#noteProgress();
   }
 }

@@ -29,7 +29,7 @@ import {
 
 const storeKey = 'quarlith_settings';
 const receiptsKey = 'quarlith_settings_receipts';
-const mirrorKey = 'quarlith_settings_mirror';
+export const mirrorKey = 'quarlith_settings_mirror';
 const mirrorLimit = 65_536; // characters
 
 const state = moduleState(() => ({

@@ -10,7 +10,7 @@ import { showToast } from '../../ui/toasts';
 import { tellItems } from './item-feed';
 import { isChangeRefused, leaveChanges, withoutNoting } from './item-journal';
 import { hasDamagedRecords, hasLeftChanges, type ItemLists, putAside, readItems, writeItems } from './item-storage';
-import { announceChange, findObject, mapObjects, objectFolders, opPeriods } from './object-store';
+import { announceChange, findObject, mapObjects, objectFolders, opPeriods, storeRevision } from './object-store';
 import { deletionOf } from './publishing';
 import { completeOldItems, takeStoredItems } from './stored-changes';
 import { itemTombstones, tombstonesKey } from './tombstones';
@@ -23,6 +23,8 @@ const state = moduleState(() => ({
   /** The save that will take up all that has changed until it begins. */
   next: undefined as Promise<boolean> | undefined,
   delayed: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** The revision of the store that was saved last. */
+  savedRevision: -1,
   hasWarned: false,
   hasAskedToKeep: false,
   otherPages: undefined as BroadcastChannel | undefined,
@@ -118,6 +120,9 @@ export function persistMapItems(): Promise<boolean> {
   return state.next;
 }
 
+/** Whether the device has stored all that was changed. */
+export const isAllSaved = (): boolean => state.savedRevision === storeRevision();
+
 const fullStorageMessage = (): string =>
   translateText(
     '⚠ Could not save your map data — device storage may be full. Export a backup (Menu ▸ Map Items) to avoid losing work.',
@@ -140,6 +145,7 @@ async function saveItems(): Promise<boolean> {
       ),
     );
   }
+  const revision = storeRevision();
   try {
     await saveMakingRoom(writeLists);
   } catch (error) {
@@ -147,6 +153,7 @@ async function saveItems(): Promise<boolean> {
     recordError(error, 'save-map-items');
     return reportUnsaved(fullStorageMessage());
   }
+  state.savedRevision = revision;
   state.hasWarned = false;
   clearUnsaved('items');
   if (!state.hasAskedToKeep && mapObjects().length > 0) {
