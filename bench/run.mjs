@@ -16,6 +16,7 @@ import { measureItemsPanel, measurePositions } from './phone.mjs';
 import { measureIdlePlugins, measurePluginPoints } from './plugins.mjs';
 import { measurePoints } from './points.mjs';
 import { measureStart } from './start.mjs';
+import { measureSync } from './sync.mjs';
 import { measureShadedMap, measureShading } from './terrain.mjs';
 import { writeTiles } from './write-tiles.mjs';
 
@@ -26,6 +27,7 @@ const groups = {
   people: { about: 'a team on the map', measures: [measurePeople] },
   terrain: { about: 'slope angle, and sun and shade', measures: [measureShading, measureShadedMap] },
   items: { about: '10,000 map items', measures: [measureItems, measureItemsPanel] },
+  sync: { about: 'a full map that is kept the same on all devices', measures: [measureSync] },
   points: { about: '50,000 points of interest', measures: [measurePoints] },
   plugins: { about: 'points of a plugin, and plugins that wait', measures: [measurePluginPoints, measureIdlePlugins] },
   paper: { about: 'files and printed sheets', measures: [measurePaper] },
@@ -57,6 +59,7 @@ const pageScripts = [
   'points-page',
   'paper-page',
   'people-page',
+  'sync-page',
   'plugins-page',
   'camera-path',
 ];
