@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
 import { services } from '../../core/services';
-import { kvStore } from '../../core/storage/key-value-store';
+import { kvStore, partingStore } from '../../core/storage/key-value-store';
 import { addMapObject, changeItems } from '../../objects/store/local-changes';
 import { findObject, mapObjects } from '../../objects/store/object-store';
 import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
@@ -37,6 +37,9 @@ async function start(): Promise<void> {
 }
 
 beforeEach(async () => {
+  await kvStore.clear();
+  await partingStore.clear();
+  localStorage.clear();
   service = createAccountService();
   vi.stubGlobal('fetch', service.fetch);
   await start();
