@@ -77,6 +77,7 @@ test.each([
   ],
   ['wss://rescue:SECRET@bridge.example:8443/in', 'wss://***@bridge.example:8443/in'],
   ['https://tiles.example/t?tk=SECRET&sig=SECRET&design=3', 'https://tiles.example/t?tk=***&sig=***&design=3'],
+  ['https://app.example/?quarl_auth=SECRET#map', 'https://app.example/?quarl_auth=***#map'],
   ['401 for Authorization: Bearer SECRET.e30.x-y_z=', '401 for Authorization: Bearer ***'],
   [
     'https://tiles.example/SECRET0123456789abcdef/World_Topographic_Map/4/5.png',

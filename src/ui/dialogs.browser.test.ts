@@ -39,6 +39,20 @@ test('Enter confirms, but on a focused Cancel button it cancels', async () => {
   expect(await second).toBe(false);
 });
 
+test('Enter on a link follows it, and the dialog stays', async () => {
+  const link = 'https://keys.example/';
+  const answer = qPrompt(`Get one at ${link}`, { link });
+  await focusArrives('#qDlgInput');
+  const anchor = document.querySelector<HTMLAnchorElement>('.q-dlg-link');
+  const follow = vi.fn((event: Event) => event.preventDefault());
+  anchor?.addEventListener('click', follow);
+  anchor?.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(follow).toHaveBeenCalledOnce();
+  press('cancel');
+  expect(await answer).toBeNull();
+});
+
 test('a prompt answers its text untrimmed, an empty text included, and null when cancelled', async () => {
   const named = qPrompt('Name', { defaultValue: 'Camp' });
   await focusArrives('#qDlgInput');
