@@ -53,6 +53,11 @@ test('without an account service, nothing of it shows, and nobody asks for it', 
   await expect(drawer.getByRole('button', { name: 'Help & FAQ' })).toBeVisible();
   for (const name of ['Account', 'Send feedback']) await expect(drawer.getByRole('button', { name })).toBeHidden();
   await expect(drawer.getByRole('link', { name: 'Website' })).toBeHidden();
+  await drawer.getByRole('button', { name: 'Team Members' }).click();
+  await expect(page.locator('#teamRosterTab')).toBeVisible();
+  await expect(page.getByRole('tab', { name: 'Friends' })).toBeHidden();
+  await page.locator('#teamPanel').getByRole('button', { name: 'Back' }).click();
+  await page.locator('#btnMenu').click();
   await drawer.getByRole('button', { name: 'Settings' }).click();
   await expect(page.getByRole('button', { name: /^Version/ })).toBeVisible();
   await expect(page.locator('#smCats').getByRole('button', { name: /^Account/ })).toBeHidden();
