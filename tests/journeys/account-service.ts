@@ -17,3 +17,11 @@ export async function serveAccount(context: BrowserContext, answer: AccountServi
     }
   });
 }
+
+/** The app as built for a deployment that has an account service. */
+export const buildWithAccounts = (context: BrowserContext): Promise<unknown> =>
+  context.route('**/assets/index-*.js', async (route) => {
+    const response = await route.fetch();
+    const code = (await response.text()).replace('account:``,website', `account:"${accountAddress}",website`);
+    await route.fulfill({ response, body: code });
+  });

@@ -1,22 +1,14 @@
 /** What users tell the makers of the app, in deployments with and without an account service. */
-import { type BrowserContext, expect, test } from '@playwright/test';
-import { accountAddress, createAccountService } from '../../src/testing/account-service';
-import { serveAccount } from './account-service';
+import { expect, test } from '@playwright/test';
+import { createAccountService } from '../../src/testing/account-service';
+import { buildWithAccounts, serveAccount } from './account-service';
 import { openApp } from './steps';
 
 test.use({ serviceWorkers: 'block' });
 
-/** As a build with this address in `VITE_SERVICES`. */
-const buildWithService = (context: BrowserContext) =>
-  context.route('**/assets/index-*.js', async (route) => {
-    const response = await route.fetch();
-    const code = (await response.text()).replace('account:``,website', `account:"${accountAddress}",website`);
-    await route.fulfill({ response, body: code });
-  });
-
 test('feedback written without a signal arrives after the next start, once', async ({ page, context }) => {
   const service = createAccountService();
-  await buildWithService(context);
+  await buildWithAccounts(context);
   let isReached = false;
   await serveAccount(context, async (request) => {
     if (!isReached) throw new Error('no signal');

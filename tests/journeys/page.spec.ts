@@ -1,7 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
+import { buildWithAccounts } from './account-service';
 
-test('every control calls an action that exists, or one that is known to come', async ({ page }) => {
+test.use({ serviceWorkers: 'block' });
+
+test('every control calls an action that exists, or one that is known to come', async ({ page, context }) => {
+  await buildWithAccounts(context);
   await page.goto('/');
   const missing = await page.evaluate(() => {
     const controls = [...document.querySelectorAll<HTMLElement>('[data-click], [data-change], [data-input]')];
