@@ -4,7 +4,7 @@ import { oncePerFrame } from '../../core/timing';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { getDrones } from '../link-hooks';
 import { ownPosition } from '../links/send-to-team';
-import { getSyncStatus, isTeamSyncConnected, type TeamSyncStatus } from '../session/team-session';
+import { getSyncStatus, isJoiningTeamSync, isTeamSyncConnected, type TeamSyncStatus } from '../session/team-session';
 import { teamEvents } from '../team-events';
 import { fillJoinForm } from './join-form';
 import { renderLinkSections, showRadioSection } from './link-sections';
@@ -48,6 +48,7 @@ function renderPanel(): void {
 
 /** A drone on a cable is there without a session, too. */
 function statusText({ connected, transport, peers }: TeamSyncStatus): string {
+  if (isJoiningTeamSync()) return translateText('Connecting…');
   const drones = getDrones().length;
   if (!connected && drones === 0) return translateText('Not connected');
   return [
@@ -61,9 +62,10 @@ function statusText({ connected, transport, peers }: TeamSyncStatus): string {
 
 function renderStatus(status: TeamSyncStatus): void {
   const { connected, code, transport, linkStatus } = status;
-  const isWaiting = connected && linkStatus !== 'open';
+  const isLost = connected && linkStatus !== 'open';
+  const isWaiting = isLost || isJoiningTeamSync();
   element('syncDot').className = `sync-dot ${isWaiting ? 'wait' : connected || getDrones().length > 0 ? 'on' : 'off'}`;
-  element('syncStatusText').textContent = isWaiting
+  element('syncStatusText').textContent = isLost
     ? translateText('{transport} · reconnecting…', { transport: transportNames()[transport] })
     : statusText(status);
   const badge = element('syncCodeBadge');
