@@ -58,7 +58,7 @@ export function updateHtmlMarker(marker: Marker, content?: TemplateResult, toolt
 
 export function moveHtmlMarker(marker: Marker, lat: number, lng: number): void {
   marker.setLngLat([lng, lat]);
-  showIfInSight([[marker, state.marks.get(marker) ?? 0]]);
+  showIfInSight(marker);
 }
 
 export function removeHtmlMarker(marker: Marker): void {
@@ -70,8 +70,7 @@ function followMap(map: MapView): void {
   if (state.map === map) return;
   state.map = map;
   state.size = map.getSize();
-  const showThoseInSight = (): void => showIfInSight(state.marks);
-  map.on('move', showThoseInSight);
+  map.on('move', showWhoComesIntoSight);
   map.on('idle', showThoseInSight); // terrain and globe move them too
   map.on('resize', () => {
     state.size = map.getSize();
@@ -79,18 +78,34 @@ function followMap(map: MapView): void {
   });
 }
 
-function showIfInSight(marks: Iterable<[Marker, number]>): void {
+/** In CSS pixels, `beyond` where the mark can just be seen. */
+function isInSight(marker: Marker, reachAside: number, beyond: number): boolean {
   const { map, size } = state;
-  if (!map) return;
-  const middle = map.getCenter().lng;
-  for (const [marker, reachAside] of marks) {
-    const { lng, lat } = marker.getLngLat();
-    const { x, y } = map.project([lng + 360 * Math.round((middle - lng) / 360), lat]);
-    const isInSight = x > -reachAside && x < size.x + reachAside && y > -reach && y < size.y + reach;
-    if (isInSight === marker.getElement().isConnected) continue;
-    if (isInSight) marker.addTo(map as unknown as RendererMap);
-    else marker.remove();
+  if (!map) return false;
+  const { lng, lat } = marker.getLngLat();
+  const { x, y } = map.project([lng + 360 * Math.round((map.getCenter().lng - lng) / 360), lat]);
+  const [aside, above] = [reachAside + beyond, reach + beyond];
+  return x > -aside && x < size.x + aside && y > -above && y < size.y + above;
+}
+
+/** A frame in which marks only move costs the browser much less: whoever is about to come does so with the first. */
+function showWhoComesIntoSight(): void {
+  for (const [marker, reachAside] of state.marks) {
+    if (marker.getElement().isConnected || !isInSight(marker, reachAside, 0)) continue;
+    showThoseInSight();
+    return;
   }
+}
+
+function showThoseInSight(): void {
+  for (const marker of state.marks.keys()) showIfInSight(marker);
+}
+
+function showIfInSight(marker: Marker): void {
+  const isShown = isInSight(marker, state.marks.get(marker) ?? 0, 40);
+  if (isShown === marker.getElement().isConnected) return;
+  if (isShown) marker.addTo(state.map as unknown as RendererMap);
+  else marker.remove();
 }
 
 /** In steps too small to be seen: each new size paints the mark anew, also while the map moves. */

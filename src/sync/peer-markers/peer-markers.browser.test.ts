@@ -54,7 +54,7 @@ test('whoever is out of sight leaves the page, and is there again as soon as the
   moveBy(150 + 60); // the ball is beyond the edge, and the end of the name isn't
   expect(markers()).toHaveLength(1);
   moveBy(300);
-  expect(markers()).toHaveLength(0);
+  await expect.poll(markers).toHaveLength(0);
   map.jumpTo({ center: [lng + 360, lat] });
   const { x, y, width, height } = markers()[0].getBoundingClientRect();
   expect([x + width / 2, y + height / 2]).toEqual([150, 100]);
