@@ -114,9 +114,11 @@ export function createCloudSyncClient(
     if (isSeen()) await new Promise((resolve) => signal.addEventListener('abort', resolve));
     turn?.abort();
     clearInterval(timer);
-    while (current || nudged) await (current ?? syncNow());
+    do {
+      await (current ?? (nudged && syncNow()));
+      if (!current && !nudged) await cycle.close();
+    } while (current || nudged);
     hasTurn = false;
-    cycle.close();
   }
 
   function followSight(): void {

@@ -34,8 +34,8 @@ export type SyncedItems = {
 export type StateStorage = { read(): string | null; write(text: string): boolean };
 
 const maxPages = 50;
-/** Milliseconds of work that may have to be done again when the page ends. */
-const longestUnstored = 3000;
+/** Milliseconds of work that may have to be done again when the page ends. Storing takes longer the more items there are. */
+const longestUnstored = 30_000;
 /** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
 const fullPause = 600_000;
 
@@ -63,9 +63,10 @@ export class SyncCycle {
     return this.#state.user === user ? this.#state.cursor : null;
   }
 
-  /** Another tab may now change the stored state. */
-  close(): void {
+  /** Another tab may then change the stored state. */
+  async close(): Promise<void> {
     this.#isOpen = false;
+    await this.#store().catch(() => {}); // the one before is as good
   }
 
   async #open(): Promise<void> {
@@ -94,7 +95,7 @@ export class SyncCycle {
     if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
     const hasMore =
       (await this.pullRemoteChanges()) || ((await this.pushLocalChanges()) && (await this.pullRemoteChanges()));
-    await this.#store();
+    await this.#storeLater();
     return { isFull: this.#tooMuch.ids.size > 0, hasMore };
   }
 
@@ -102,9 +103,13 @@ export class SyncCycle {
     if (this.currentUser() !== this.#user) throw signedOut();
   }
 
-  #noteProgress(): Promise<void> | undefined {
+  async #noteProgress(): Promise<void> {
     this.#changedAt ??= performance.now();
-    return performance.now() - this.#changedAt > longestUnstored ? this.#store() : undefined;
+    await this.#storeLater();
+  }
+
+  async #storeLater(): Promise<void> {
+    if (performance.now() - (this.#changedAt ?? Number.POSITIVE_INFINITY) > longestUnstored) await this.#store();
   }
 
   async #store(): Promise<void> {

@@ -120,6 +120,7 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
       device.takeTime();
       try {
         while ((await cycle.run(user)).hasMore);
+        await cycle.close();
       } catch (error) {
         if (!/ended|connection|lost/.test(String(error))) throw error;
       }
