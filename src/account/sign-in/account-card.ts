@@ -135,7 +135,7 @@ function signInView(form: SignInForm): TemplateResult {
     <p class="q-dlg-msg">${translateText('Keep your map items the same on all your devices')}</p>
     ${providerButtons(form)} ${divider(form)}
     <form class="si-form" novalidate @submit=${(event: Event) => submit(form, event)}>
-      ${emailField('mail', 'name@example.org')} ${passwordField(form, translateText('Your password'))}
+      ${emailField('mail', translateText('name@example.com'))} ${passwordField(form, translateText('Your password'))}
       <div class="acct-remember">
         <label><input type="checkbox" name="remember" checked /> ${translateText('Remember me')}</label>
         ${websiteLink('/account', translateText('Forgot password?'))}
