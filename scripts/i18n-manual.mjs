@@ -313,6 +313,8 @@ export const textsByKey = {
   'ui.automatic': 'Automatic',
   'ui.check_connection': 'Check the connection and try again.',
   'ui.colour_blind_palette': 'Color-blind palette',
+  'ui.could_not_start_location_open_settings_about_location':
+    'Could not start location — open Settings ▸ Version ▸ Location diagnostics to see why.',
   'ui.elevation_contours_index_lines_labeled_interval_selectable_fellmark':
     'Elevation contours with labeled index lines. The interval can be chosen. They are made live from terrain data, over any basemap.',
   'ui.gps_receiver_section': 'GPS RECEIVER',

@@ -16,7 +16,9 @@ export async function locateMe(): Promise<void> {
   const { ok, reason = '' } = await preflightLocation();
   if (!ok) {
     if (['denied', 'disabled', 'enable-refused'].includes(reason)) return; // which was explained
-    const advice = translateText('Could not start location — open Settings ▸ About ▸ Location diagnostics to see why.');
+    const advice = translateText(
+      'Could not start location — open Settings ▸ Version ▸ Location diagnostics to see why.',
+    );
     showToast(advice, { type: 'warn', duration: 8000 });
     return;
   }

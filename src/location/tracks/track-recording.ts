@@ -91,7 +91,7 @@ export async function stopTrackRecording(): Promise<void> {
   if (count >= 2) return;
   const message =
     count === 0
-      ? translateText('No GPS fix was recorded — nothing to save. Check Settings ▸ About ▸ Location diagnostics.')
+      ? translateText('No GPS fix was recorded — nothing to save. Check Settings ▸ Version ▸ Location diagnostics.')
       : translateText('Only one position was recorded — too short to save as a track.');
   showToast(message, { type: 'warn', duration: 8000 });
 }
