@@ -167,7 +167,7 @@ export default {
   'ui.average_gps_waypoint': 'GPS-Wegpunkt mitteln',
   'ui.average_waypoint': 'Wegpunkt mitteln',
   'ui.average_waypoint_2': 'Gemittelter Wegpunkt',
-  'ui.average_wp': 'Mittelpunkt',
+  'ui.average_wp': 'WP mitteln',
   'ui.averaged_from_n_gps_fixes_est_v2_m': {
     one: 'Aus {n} GPS-Fix gemittelt · ca. ±{v2} m',
     other: 'Aus {n} GPS-Fixes gemittelt · ca. ±{v2} m',
@@ -403,7 +403,7 @@ export default {
   'ui.could_not_copy_screenshot_this_panel_instead':
     'Kopieren nicht möglich — mach stattdessen einen Screenshot dieser Ansicht',
   'ui.could_not_copy_the_details_are_in_settings':
-    'Kopieren nicht möglich — die Details stehen unter Einstellungen ▸ Über ▸ App-Diagnose',
+    'Kopieren nicht möglich — die Details stehen unter Einstellungen ▸ Version ▸ App-Diagnose',
   'ui.could_not_create_marker': 'Marker konnte nicht erstellt werden',
   'ui.could_not_draw_the_qr_code_for_this': 'Der QR-Code für diese Karte konnte nicht gezeichnet werden.',
   'ui.could_not_generate_the_qr_code_read_out':
@@ -438,7 +438,7 @@ export default {
     'Es konnte kein Sitzungscode gelesen werden. Tippe ihn vom Bildschirm deines Teammitglieds ab.',
   'ui.could_not_read_that_code_error': 'Code konnte nicht gelesen werden: {error}',
   'ui.could_not_rejoin_team_sync_open_team_sync':
-    'Team-Sync konnte nicht wieder beitreten — öffne Team-Sync, um es erneut zu versuchen',
+    'Wiederbeitritt zu Team-Sync fehlgeschlagen — öffne Team-Sync, um es erneut zu versuchen',
   'ui.could_not_restore_the_basemap_after_reconnecting':
     'Die Basiskarte konnte nach der Wiederverbindung nicht wiederhergestellt werden.',
   'ui.could_not_save_your_map_data_device_storage':
@@ -446,12 +446,12 @@ export default {
   'ui.could_not_send_that_invite': 'Die Einladung konnte nicht gesendet werden',
   'ui.could_not_start_download_error': 'Download konnte nicht gestartet werden: {error}',
   'ui.could_not_start_location_open_settings_about_location':
-    'Standort konnte nicht gestartet werden — öffne Einstellungen ▸ Über ▸ Standortdiagnose, um den Grund zu sehen.',
+    'Standort konnte nicht gestartet werden — öffne Einstellungen ▸ Version ▸ Standortdiagnose, um den Grund zu sehen.',
   'ui.could_not_start_vector_download_error': 'Vektor-Download konnte nicht gestartet werden: {error}',
   'ui.could_not_undo_that': 'Das konnte nicht rückgängig gemacht werden',
   'ui.couldn_t_load_the_package_list': 'Die Paketliste konnte nicht geladen werden.',
-  'ui.country_borders_solid_white': 'Landesgrenzen — durchgezogen weiß',
-  'ui.country_state_borders': 'Landes- & Staatsgrenzen',
+  'ui.country_borders_solid_white': 'Staatsgrenzen — durchgezogen weiß',
+  'ui.country_state_borders': 'Staats- & Bundesstaatsgrenzen',
   'ui.county_provincial_lines': 'County- / Provinzgrenzen',
   'ui.create': 'Erstellen',
   'ui.create_a_property_and_copy_its_api_key':
@@ -998,7 +998,7 @@ export default {
   'ui.incident_commander': 'Einsatzleitung',
   'ui.incline': 'Steigung',
   'ui.include_app_details': 'Angaben zur App mitsenden',
-  'ui.inlet': 'Einfahrt',
+  'ui.inlet': 'Meeresarm',
   'ui.install': 'Installieren',
   'ui.installed': 'Installiert',
   'ui.installed_build': 'Installierter Build',
@@ -1197,7 +1197,7 @@ export default {
   'ui.nautical_ft_nmi': 'Nautisch (ft², nmi²)',
   'ui.nautical_m_nmi': 'Nautisch (m², nmi²)',
   'ui.navigate': 'Navigieren',
-  'ui.navigate_to': 'Hin navigieren',
+  'ui.navigate_to': 'Dorthin navigieren',
   'ui.navigate_to_a_point': 'Zu einem Punkt navigieren',
   'ui.navigate_to_here': 'Hierher navigieren',
   'ui.navigation': 'Navigation',
@@ -1303,7 +1303,7 @@ export default {
   'ui.place_address_or_coordinates_dd_dms_utm_mgrs': 'Ort, Adresse oder Koordinaten (DD · DMS · UTM/MGRS)',
   'ui.place_names_usgs_gnis': 'Ortsnamen (USGS GNIS)',
   'ui.places_labels': 'Orte & Beschriftungen',
-  'ui.plan_route_snap_to_trails_needs_internet': 'Route planen (an Wege einrasten — braucht Internet)',
+  'ui.plan_route_snap_to_trails_needs_internet': 'Route planen (an Wegen einrasten — braucht Internet)',
   'ui.plss_survey_grid_blm': 'PLSS-Vermessungsgitter (BLM)',
   'ui.plugins': 'Plugins',
   'ui.plugins_add_tools_to_the_map_press_get':
@@ -1325,7 +1325,7 @@ export default {
   'ui.primary': 'Hauptfunktionen',
   'ui.primary_freq': 'Hauptfrequenz',
   'ui.primary_highways_yellow_with_a_darker_yellow_edge': 'Bundesstraßen — gelb mit dunklerem gelbem Rand',
-  'ui.primary_radio_frequency': 'Primäre Funkfrequenz',
+  'ui.primary_radio_frequency': 'Hauptfrequenz für den Funk',
   'ui.print_assignment_sheet': 'Einsatzblatt drucken',
   'ui.print_export': 'Drucken / Exportieren',
   'ui.print_this_search_period': 'Diesen Suchzeitraum drucken',
@@ -1400,7 +1400,7 @@ export default {
   'ui.run': 'Führe',
   'ui.run_your_own_tak_server': 'Eigenen TAK-Server betreiben',
   'ui.running_your_own_keeps_your_team_s_data':
-    'Mit einem eigenen bleiben die Daten deines Teams auf eurer eigenen Hardware — siehe',
+    'Mit einem eigenen Server bleiben die Daten deines Teams auf eurer eigenen Hardware — siehe',
   'ui.safety_sar': 'Sicherheit & SAR',
   'ui.sar': 'SAR',
   'ui.sar_shelters_rescue_lookouts_sos': 'SAR: Schutzhütten, Bergrettung, Wachtürme & SOS',
@@ -1446,7 +1446,7 @@ export default {
   'ui.search_tools_or_actions': 'Werkzeuge oder Aktionen suchen…',
   'ui.secondary_freq': 'Ersatzfrequenz',
   'ui.secondary_highways_yellow_with_a_darker_yellow_edge': 'Landesstraßen — gelb mit dunklerem gelbem Rand',
-  'ui.secondary_radio_frequency': 'Sekundäre Funkfrequenz',
+  'ui.secondary_radio_frequency': 'Ersatzfrequenz für den Funk',
   'ui.sector': 'Sektor',
   'ui.see_who_is_online_and_invite_friends_to':
     'Sieh, wer online ist, und lade Freunde zu Team-Sync ein. Die Teilnehmerliste funktioniert ohne Konto.',
@@ -1486,12 +1486,12 @@ export default {
   'ui.share': 'Teilen',
   'ui.share_field_location': 'Standort im Gelände teilen',
   'ui.share_field_location_2': 'Standort im Gelände teilen',
-  'ui.share_loc': 'Standort',
+  'ui.share_loc': 'Ort teilen',
   'ui.share_location': 'Standort teilen',
   'ui.share_location_2': 'Standort teilen',
   'ui.share_point': 'Punkt teilen',
   'ui.shares_your_position_markers_and_chat_with_everyone':
-    'Teilt deine Position, Marker und den Chat mit allen auf diesem TAK-Server und zeigt deren auf deiner Karte. Bevor du verbindest, wird nichts gesendet.',
+    'Teilt deine Position, deine Marker und den Chat mit allen auf diesem TAK-Server und zeigt ihre auf deiner Karte. Bevor du dich verbindest, wird nichts gesendet.',
   'ui.sheet': 'Blatt',
   'ui.shelter': 'Unterkunft',
   'ui.shoot_azimuth_map': 'Azimut nehmen → Karte',
@@ -1517,7 +1517,7 @@ export default {
   'ui.small': 'Klein',
   'ui.smoke_forecast_near_surface_noaa': 'Rauchvorhersage, bodennah (NOAA)',
   'ui.snap_lines_to_roads_and_trails': 'Linien an Straßen und Wegen einrasten lassen',
-  'ui.snap_to_trail_drawing': 'An Wege einrasten (Zeichnen)',
+  'ui.snap_to_trail_drawing': 'An Wegen einrasten (Zeichnen)',
   'ui.snow_depth_noaa_nohrsc': 'Schneehöhe (NOAA NOHRSC)',
   'ui.sound': 'Sund',
   'ui.specializations': 'Spezialgebiete',

@@ -17,7 +17,7 @@ export default {
   'ui.a3_297_420mm': 'A3 297×420mm',
   'ui.a4_210_297mm': 'A4 210×297mm',
   'ui.a_browser_cannot_open_a_plain_ws_connection':
-    "Un browser non può aprire una connessione ws:// semplice da una pagina sicura. Metti il relay dietro TLS e usa wss://, o usa l'app desktop o Android.",
+    "Un browser non può aprire una connessione ws:// non cifrata da una pagina sicura. Metti il relay dietro TLS e usa wss://, o usa l'app desktop o Android.",
   'ui.a_download_is_already_in_progress_wait_for': 'È già in corso un download — attendi che finisca o fermalo prima',
   'ui.a_drone_link_has_no_room_to_invite':
     'Un collegamento a un drone non ha una stanza in cui invitare qualcuno — avvia prima una sessione Team Sync',
@@ -41,7 +41,7 @@ export default {
   'ui.acknowledged': 'Confermato',
   'ui.acknowledged_by_team': 'Confermato da {team}',
   'ui.acknowledged_by_team_at_time': 'Confermato da {team} alle {time}',
-  'ui.acquiring_compass_move_the_device_in_a_figure': 'Acquisizione della bussola — muovi il dispositivo a forma di 8',
+  'ui.acquiring_compass_move_the_device_in_a_figure': 'In attesa della bussola — muovi il dispositivo disegnando un 8',
   'ui.acquiring_gps': 'Ricerca del GPS…',
   'ui.active': 'Attiva',
   'ui.active_layers': 'Livelli attivi',
@@ -162,7 +162,7 @@ export default {
   'ui.avalanche_danger_avalanche_org': 'Pericolo valanghe (avalanche.org)',
   'ui.avalanche_zones_loaded_off_season_no_active_ratings':
     'Zone valanghive caricate (fuori stagione — nessun grado di pericolo attivo)',
-  'ui.average_gps_waypoint': 'Media un waypoint GPS',
+  'ui.average_gps_waypoint': 'Waypoint GPS mediato',
   'ui.average_waypoint': 'Waypoint mediato',
   'ui.average_waypoint_2': 'Waypoint mediato',
   'ui.average_wp': 'WP mediato',
@@ -303,7 +303,7 @@ export default {
   'ui.clear_all_removes_tile_cache_and_staged_exports':
     'Cancella tutto rimuove la cache delle tessere e le esportazioni preparate; le mappe offline restano finché non le elimini in Dati mappa.',
   'ui.clear_all_saved_map_data_and_cache_this':
-    'Cancellare TUTTI i dati della mappa salvati e la cache? Verranno rimossi i tuoi oggetti, le cartelle, le impostazioni e le tessere in cache, e non si può annullare.\n\nLe mappe offline scaricate e i dati POI restano e rimani connesso — esporta prima i tuoi oggetti se vuoi un backup.',
+    "Cancellare TUTTI i dati della mappa salvati e la cache? Verranno rimossi i tuoi oggetti, le cartelle, le impostazioni e le tessere in cache; l'operazione non si può annullare.\n\nLe mappe offline scaricate e i dati POI restano e rimani connesso — esporta prima i tuoi oggetti se vuoi un backup.",
   'ui.clear_cache': 'Svuota cache',
   'ui.clear_everything': 'Cancella tutto',
   'ui.clear_map': 'Svuota mappa',
@@ -399,7 +399,7 @@ export default {
   'ui.could_not_copy_coordinates': 'Impossibile copiare le coordinate',
   'ui.could_not_copy_screenshot_this_panel_instead': 'Impossibile copiare — fai uno screenshot di questo pannello',
   'ui.could_not_copy_the_details_are_in_settings':
-    'Impossibile copiare — i dettagli sono in Impostazioni ▸ Versione ▸ Diagnostica app',
+    'Impossibile copiare — i dettagli sono in Impostazioni ▸ Info ▸ Diagnostica app',
   'ui.could_not_create_marker': 'Impossibile creare il segnaposto',
   'ui.could_not_draw_the_qr_code_for_this': 'Impossibile disegnare il codice QR di questa mappa.',
   'ui.could_not_generate_the_qr_code_read_out':
@@ -638,7 +638,7 @@ export default {
   'ui.drone_websocket_error': 'Errore WebSocket del drone',
   'ui.dronebridge_esp32': 'DroneBridge ESP32',
   'ui.drop_marker': 'Metti segnaposto',
-  'ui.drop_marker_at_gps': 'Metti un segnaposto al GPS',
+  'ui.drop_marker_at_gps': 'Metti un segnaposto sulla posizione GPS',
   'ui.duplicate': 'Duplica',
   'ui.dutch': 'Olandese',
   'ui.e_g_4_hrs': 'es. 4 h',
@@ -667,7 +667,7 @@ export default {
   'ui.elevation': 'Quota',
   'ui.elevation_bands': 'Fasce di quota',
   'ui.elevation_contours_index_lines_labeled_interval_selectable_fellmark':
-    "Curve di livello con direttrici quotate. L'equidistanza si può scegliere. Sono calcolate dai dati del rilievo, su qualsiasi mappa di base.",
+    "Curve di livello con curve direttrici quotate. L'equidistanza si può scegliere. Sono calcolate dai dati del rilievo, su qualsiasi mappa di base.",
   'ui.elevation_data_needs_a_connection': 'I dati di quota richiedono una connessione.',
   'ui.elevation_data_unavailable_offline_download_this_area_first':
     "Dati di quota non disponibili offline — scarica prima quest'area per conservarli.",
@@ -768,7 +768,7 @@ export default {
   'ui.finish': 'Fine',
   'ui.fire_lookouts_observation_towers': 'Torri antincendio e di osservazione',
   'ui.fire_stations_z10_offline_from_the_map_tiles': 'Caserme dei pompieri (z10+) — offline dalle tessere della mappa',
-  'ui.first_aid': 'Pronto soccorso',
+  'ui.first_aid': 'Primo soccorso',
   'ui.fishing_spots': 'Luoghi di pesca',
   'ui.fishing_spots_zoom_10_viewed_areas_saved_for':
     "Luoghi di pesca (zoom ≥ 10) — aree viste salvate per l'uso offline",
@@ -1116,7 +1116,7 @@ export default {
   'ui.mark_complete': 'Segna come completato',
   'ui.marker': 'Segnaposto',
   'ui.marker_2_drops_at_the_crosshair': 'Segnaposto (2) — messo al mirino',
-  'ui.marker_at_gps': 'Segnaposto al GPS',
+  'ui.marker_at_gps': 'Segna posizione GPS',
   'ui.markers': 'Segnaposti',
   'ui.markers_measuring': 'Segnaposti e misure',
   'ui.match_distance_units': 'Come le unità di distanza',
@@ -1211,7 +1211,7 @@ export default {
   'ui.north_arrow_true_grid_magnetic': 'Freccia del nord (vero / reticolato / magnetico)',
   'ui.not_connected': 'Non connesso',
   'ui.not_connected_usb_receivers_work_offline': 'Non connesso · i ricevitori USB funzionano offline',
-  'ui.not_set': 'Non impostato',
+  'ui.not_set': 'Non impostata',
   'ui.not_signed_in': 'Accesso non effettuato',
   'ui.notes': 'Note',
   'ui.notifications': 'Notifiche',
@@ -1236,7 +1236,7 @@ export default {
     'nella schermata precedente — così vanno direttamente su disco, e un browser sa riprendere un download interrotto. Il server deve permettere richieste da altri siti.',
   'ui.on_your_device_available_offline_once_saved': 'sul tuo dispositivo — disponibile offline una volta salvata.',
   'ui.one_zip_with_your_map_items_and_if':
-    "Un .zip con i tuoi elementi della mappa e, se vuoi, le mappe offline di quest'area. Si apre in QUARLITH e si importa in ATAK.",
+    "Un .zip con i tuoi oggetti della mappa e, se vuoi, le mappe offline di quest'area. Si apre in QUARLITH e si importa in ATAK.",
   'ui.online': 'Online',
   'ui.only_where_provider_terms_allow_see_help': 'Solo dove i termini del fornitore lo permettono — vedi Guida',
   'ui.opacity': 'Opacità',
@@ -1379,7 +1379,7 @@ export default {
   'ui.ringed': 'Con anello',
   'ui.river_mouth_estuary': 'Foce / estuario',
   'ui.rivers_canals_bold_blue_streams_lighter': 'Fiumi e canali in blu intenso · torrenti più chiari',
-  'ui.roads_incl_4wd_usgs': 'Strade, incl. 4WD (USGS)',
+  'ui.roads_incl_4wd_usgs': 'Strade, incl. 4x4 (USGS)',
   'ui.roads_rail': 'Strade e ferrovie',
   'ui.role': 'Ruolo',
   'ui.roster': 'Elenco membri',
@@ -1468,7 +1468,7 @@ export default {
   'ui.settings_map_sources': 'Fonti delle mappe',
   'ui.settings_offline_maps': 'Mappe offline',
   'ui.settings_track_recording': 'Registrazione traccia',
-  'ui.settings_version': 'Versione',
+  'ui.settings_version': 'Info',
   'ui.settings_viewed_tile_cache': 'Cache delle tessere viste',
   'ui.setup': 'Configurazione',
   'ui.shaded_relief_usgs_us_only': 'Rilievo ombreggiato (USGS, solo USA)',
@@ -1502,7 +1502,7 @@ export default {
   'ui.ski_pistes': 'Piste da sci',
   'ui.skip': 'Salta',
   'ui.skip_for_now': 'Salta per ora',
-  'ui.sleep_system': 'Notte',
+  'ui.sleep_system': 'Per dormire',
   'ui.slope_angle': 'Inclinazione del pendio',
   'ui.slope_aspect': 'Esposizione del pendio',
   'ui.small': 'Piccola',
@@ -1601,8 +1601,8 @@ export default {
     'Città e paesi da 1.000 abitanti in su — offline, da GeoNames. Si scarica una volta sola (9 MB).',
   'ui.track': 'Traccia',
   'ui.track_recording': 'REGISTRAZIONE TRACCIA',
-  'ui.track_recording_detail': 'Dettaglio della registrazione',
-  'ui.track_recording_detail_2': 'Dettaglio della registrazione',
+  'ui.track_recording_detail': 'Precisione della registrazione',
+  'ui.track_recording_detail_2': 'Precisione della registrazione',
   'ui.tracks_any_road_with_an_unpaved_gravel_dirt':
     'Piste e ogni strada non asfaltata (ghiaia, terra) — arancione tratteggiato',
   'ui.trail_geometry_enters_the_tiles_at_z13_zoom':
@@ -1702,8 +1702,8 @@ export default {
   'ui.wx_clear': 'Sereno',
   'ui.wx_drizzle': 'Pioviggine',
   'ui.wx_fog': 'Nebbia',
-  'ui.wx_freezing_drizzle': 'Pioviggine gelata',
-  'ui.wx_freezing_rain': 'Pioggia gelata',
+  'ui.wx_freezing_drizzle': 'Pioviggine congelante',
+  'ui.wx_freezing_rain': 'Pioggia congelante',
   'ui.wx_heavy_rain': 'Pioggia forte',
   'ui.wx_heavy_snow': 'Neve forte',
   'ui.wx_mostly_clear': 'Per lo più sereno',

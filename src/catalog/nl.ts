@@ -22,12 +22,12 @@ export default {
   'ui.a_download_is_already_in_progress_wait_for':
     'Er loopt al een download — wacht tot hij klaar is of stop hem eerst',
   'ui.a_drone_link_has_no_room_to_invite':
-    'Een droneverbinding heeft geen ruimte om iemand in uit te nodigen — start eerst een Team Sync-sessie',
+    'Een droneverbinding heeft geen sessie waarin je iemand kunt uitnodigen — start eerst een Team Sync-sessie',
   'ui.a_free_cesium_ion_account_s_default_token':
     'Het standaardtoken van een gratis Cesium ion-account opent Bing Maps-beelden en Google Maps 2D.',
   'ui.a_gather_is_already_running': 'Er wordt al verzameld.',
   'ui.a_saved_archive_does_not_switch_itself_on':
-    'Een opgeslagen archief schakelt zichzelf niet in. Open Menu → Kaartgegevens en druk ernaast op Gebruiken, of kies het in Kaartlagen, aan het eind van de lijst met basiskaarten. Zet daarna het netwerk uit en bekijk het gebied, zodat je weet dat het werkt voordat je het nodig hebt.',
+    'Een opgeslagen archief schakelt zichzelf niet in. Open Menu → Kaartgegevens en druk ernaast op Use, of kies het in Kaartlagen, aan het eind van de lijst met basiskaarten. Zet daarna het netwerk uit en bekijk het gebied, zodat je weet dat het werkt voordat je het nodig hebt.',
   'ui.abc': 'Abc',
   'ui.about': 'OVER',
   'ui.accent': 'Accent',
@@ -43,7 +43,7 @@ export default {
   'ui.acknowledged': 'Bevestigd',
   'ui.acknowledged_by_team': 'Bevestigd door {team}',
   'ui.acknowledged_by_team_at_time': 'Bevestigd door {team} om {time}',
-  'ui.acquiring_compass_move_the_device_in_a_figure': 'Kompas ophalen — beweeg het apparaat in een 8',
+  'ui.acquiring_compass_move_the_device_in_a_figure': 'Kompas zoeken — beweeg het apparaat in een 8',
   'ui.acquiring_gps': 'GPS zoeken…',
   'ui.active': 'Actief',
   'ui.active_layers': 'Actieve lagen',
@@ -124,7 +124,7 @@ export default {
   'ui.area_units': 'Oppervlakte-eenheden',
   'ui.area_units_2': 'Oppervlakte-eenheden',
   'ui.arrived_at_destination': 'Aangekomen op de bestemming',
-  'ui.asking': 'Vragen…',
+  'ui.asking': 'Toestemming vragen…',
   'ui.aspect_north_east_south_west': 'Hellingrichting (noord / oost / zuid / west)',
   'ui.aspect_shading_needs_the_elevation_layer_connect_once':
     'De kleuren van de hellingrichting hebben de hoogtelaag nodig — maak één keer verbinding of importeer een DEM-archief',
@@ -449,7 +449,7 @@ export default {
   'ui.could_not_undo_that': 'Dat kon niet ongedaan worden gemaakt',
   'ui.couldn_t_load_the_package_list': 'De pakkettenlijst kon niet worden geladen.',
   'ui.country_borders_solid_white': 'Landsgrenzen — doorlopend wit',
-  'ui.country_state_borders': 'Lands- & staatsgrenzen',
+  'ui.country_state_borders': 'Landsgrenzen & grenzen van deelstaten',
   'ui.county_provincial_lines': 'County- / provinciegrenzen',
   'ui.create': 'Maken',
   'ui.create_a_property_and_copy_its_api_key':
@@ -620,7 +620,7 @@ export default {
   'ui.drag_the_title_bar_down_to_see_position': 'Sleep de titelbalk omlaag om het kaartgebied te zien & te plaatsen',
   'ui.drag_to_rotate_tap_for_north_up': 'Sleep om te draaien · Tik voor noorden boven',
   'ui.drag_with_one_finger_to_pan_pinch_or':
-    'Sleep met één vinger om te verschuiven, knijp of scrol om te zoomen en draai twee vingers om de kaart te draaien. Houd de kaart ingedrukt om de knoppen die erop liggen te verbergen; houd hem opnieuw ingedrukt om ze terug te halen. Begin met tekenen via de knop Hulpmiddelen; op een breed scherm staan de hulpmiddelen aan de rechterrand.',
+    'Sleep met één vinger om te verschuiven, knijp of scrol om te zoomen en draai twee vingers om de kaart te draaien. Houd de kaart ingedrukt om de knoppen die erop liggen te verbergen; houd hem opnieuw ingedrukt om ze terug te halen. Begin met tekenen via de knop Tools; op een breed scherm staan de hulpmiddelen aan de rechterrand.',
   'ui.draw_a_box_then_pick_the_zoom_levels': 'Teken een kader en kies de zoomniveaus om op te slaan',
   'ui.draw_all_roads': 'Alle wegen tekenen',
   'ui.draw_train_tracks': 'Spoorlijnen tekenen',
@@ -794,7 +794,7 @@ export default {
   'ui.found_a_bridge_at_url': 'Brug gevonden op {url}',
   'ui.found_objects_here': '{found} objecten hier',
   'ui.free_draw': 'Vrij tekenen',
-  'ui.freed_fmt_of_cached_tiles_to_make_room': '{fmt} aan tegels in de cache vrijgemaakt om ruimte te maken',
+  'ui.freed_fmt_of_cached_tiles_to_make_room': '{fmt} aan tegels uit de cache verwijderd om ruimte te maken',
   'ui.frees_storage_map_objects_are_untouched': 'Maakt opslag vrij — kaartobjecten blijven ongemoeid',
   'ui.french': 'Frans',
   'ui.friend_added': 'Vriend toegevoegd',
@@ -965,7 +965,8 @@ export default {
   'ui.https_map_pmtiles_or_map_mbtiles': 'https://…/map.pmtiles of …/map.mbtiles',
   'ui.hunt_units_fws_refuges': 'Jachtgebieden (FWS-reservaten)',
   'ui.hydrography_usgs_nhd': 'Waterlopen (USGS NHD)',
-  'ui.i_downloaded_an_area_but_the_map_still': 'Ik heb een gebied gedownload, maar de kaart ziet er hetzelfde uit',
+  'ui.i_downloaded_an_area_but_the_map_still':
+    'Ik heb een gebied gedownload, maar de kaart ziet er nog steeds hetzelfde uit',
   'ui.ic': 'OVD',
   'ui.icon_size': 'Pictogramgrootte',
   'ui.icon_size_2': 'Pictogramgrootte',
@@ -994,7 +995,7 @@ export default {
   'ui.in_progress': 'Bezig',
   'ui.in_the_docs_your_server_and_the_quarlith':
     'in de documentatie. Jouw server en die van QUARLITH staan los van elkaar: verbinden met de ene verbreekt de andere niet, en posities worden niet tussen beide doorgestuurd.',
-  'ui.incident_commander': 'Operationeel leider',
+  'ui.incident_commander': 'Officier van dienst',
   'ui.incline': 'helling',
   'ui.include_app_details': 'App-details meesturen',
   'ui.inlet': 'Inham',
@@ -1020,7 +1021,7 @@ export default {
   'ui.lagoon': 'Lagune',
   'ui.lakes_reservoirs_emphasized_with_dark_shorelines_names_labeled':
     'Meren & stuwmeren benadrukt met donkere oevers, met namen',
-  'ui.land_cover_nlcd': 'Landgebruik (NLCD)',
+  'ui.land_cover_nlcd': 'Landbedekking (NLCD)',
   'ui.land_status_us': 'Grondstatus (VS)',
   'ui.landscape': 'Liggend',
   'ui.language': 'Taal',
@@ -1073,7 +1074,7 @@ export default {
   'ui.low_30s_med_10s_high_5s_highest_2': 'Laag 30 s · Middel 10 s · Hoog 5 s · Hoogst 2,5 s',
   'ui.mag': 'MAG',
   'ui.magnetic_declination': 'Magnetische declinatie',
-  'ui.magnetic_north': 'Magnetische noorden',
+  'ui.magnetic_north': 'Magnetisch noorden',
   'ui.main': 'Hoofdgroep',
   'ui.map': 'Kaart',
   'ui.map_archive_download_url': 'Download-URL van het kaartarchief',
@@ -1136,7 +1137,7 @@ export default {
   'ui.measure_distance': 'Afstand meten',
   'ui.measure_from_here': 'Vanaf hier meten',
   'ui.measure_here': 'Hier meten',
-  'ui.medic': 'Hospik',
+  'ui.medic': 'Medisch hulpverlener',
   'ui.medical_emergency': 'Medisch & noodgevallen',
   'ui.medium': 'Middel',
   'ui.member': 'Lid',
@@ -1239,10 +1240,10 @@ export default {
   'ui.offline_maps_pmtiles_mbtiles': 'OFFLINE KAARTEN (.PMTILES / .MBTILES)',
   'ui.on': 'Aan',
   'ui.on_the_device_receiving_sord_cot_detections_default':
-    'uit op het apparaat dat soRD CoT-detecties ontvangt (standaard {address}). Bekabeld werkt als de kabel of adapters een lokaal netwerk of een verbinding van serieel naar brug met dat apparaat bieden. In de Android-app kan de directe USB/seriële verbinding ondersteunde adapters met CoT-XML herkennen. Rode markers = hoge zekerheid ≥85 %, oranje = te beoordelen 60–85 %.',
+    'op het apparaat dat soRD CoT-detecties ontvangt (standaard {address}). Bekabeld werkt als de kabel of adapters een lokaal netwerk of een verbinding van serieel naar brug met dat apparaat bieden. In de Android-app kan de directe USB/seriële verbinding ondersteunde adapters met CoT-XML herkennen. Rode markers = hoge zekerheid ≥85 %, oranje = te beoordelen 60–85 %.',
   'ui.on_the_previous_screen_that_streams_to_disk':
     'op het vorige scherm — zo gaan ze direct naar de schijf, en een browser kan een afgebroken download hervatten. De server moet verzoeken van andere sites toestaan.',
-  'ui.on_your_device_available_offline_once_saved': 'op je apparaat opgeslagen — daarna offline beschikbaar.',
+  'ui.on_your_device_available_offline_once_saved': 'op je apparaat — offline beschikbaar zodra opgeslagen.',
   'ui.one_zip_with_your_map_items_and_if':
     'Eén .zip met je kaartobjecten en, als je wilt, de offline kaarten van dit gebied. Opent in QUARLITH en is te importeren in ATAK.',
   'ui.online': 'Online',
@@ -1259,7 +1260,7 @@ export default {
   'ui.optional_notes': 'Optionele notities…',
   'ui.or': 'of',
   'ui.or_grab_a_custom_map_package_from_a':
-    'Of haal een kaartpakket op maat bij een aanbieder en plak hieronder de directe link naar het',
+    'Of haal een kaartpakket op maat bij een aanbieder en plak hieronder de directe link naar het bestand',
   'ui.or_share_the_code_above': 'of deel de code hierboven',
   'ui.orange': 'Oranje',
   'ui.orientation': 'Stand',
@@ -1318,7 +1319,7 @@ export default {
   'ui.power_lines': 'Hoogspanningslijnen',
   'ui.prepared': 'Voorbereid',
   'ui.prepared_by': 'Opgesteld door',
-  'ui.previous_efforts': 'Eerdere inspanningen',
+  'ui.previous_efforts': 'Eerdere zoekacties',
   'ui.previous_search_efforts': 'Eerdere zoekacties',
   'ui.primary': 'Belangrijkste',
   'ui.primary_freq': 'Primaire freq.',

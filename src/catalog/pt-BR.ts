@@ -89,8 +89,8 @@ export default {
   'ui.track': 'Trilha',
   'ui.record_track': 'Gravar trilha',
   'ui.track_recording': 'GRAVAÇÃO DE TRILHA',
-  'ui.track_recording_detail': 'Detalhe da gravação de trilha',
-  'ui.track_recording_detail_2': 'Detalhe da gravação de trilha',
+  'ui.track_recording_detail': 'Precisão da gravação de trilha',
+  'ui.track_recording_detail_2': 'Precisão da gravação de trilha',
   'ui.snap_lines_to_roads_and_trails': 'Ajusta as linhas a estradas e trilhas',
   'ui.snap_to_trail_drawing': 'Desenho ajustado às trilhas',
   'ui.plan_route_snap_to_trails_needs_internet': 'Planejar rota (ajustada às trilhas — precisa de internet)',
@@ -121,8 +121,8 @@ export default {
   'ui.choose_map_defaults': 'Escolha os valores iniciais do mapa',
   'ui.enter_name': 'Insira um nome…',
   'ui.get_a_package_from': 'Obtenha um pacote em',
-  'ui.compass_drag_to_rotate_tap_for_north_up': 'Bússola — arraste para girar, toque para norte para cima',
-  'ui.drag_to_rotate_tap_for_north_up': 'Arraste para girar · Toque para norte para cima',
+  'ui.compass_drag_to_rotate_tap_for_north_up': 'Bússola — arraste para girar, toque para pôr o norte em cima',
+  'ui.drag_to_rotate_tap_for_north_up': 'Arraste para girar · Toque para pôr o norte em cima',
   'ui.drag_the_box_or_pull_its_corners_to':
     'Arraste a caixa ou puxe os cantos para enquadrar a área; depois escolha o zoom e baixe.',
   'ui.drag_the_title_bar_down_to_see_position':
