@@ -21,12 +21,12 @@ export default {
   'ui.a_download_is_already_in_progress_wait_for':
     'Preuzimanje je već u tijeku — pričekajte da završi ili ga prvo zaustavite',
   'ui.a_drone_link_has_no_room_to_invite':
-    'Veza s dronom nema sobu u koju bi se nekoga pozvalo — prvo pokrenite sesiju Team Synca',
+    'Veza s dronom nije sesija u koju možete nekoga pozvati — prvo pokrenite sesiju Team Synca',
   'ui.a_free_cesium_ion_account_s_default_token':
     'Zadani token besplatnog Cesium ion računa otvara Bing Maps snimke i Google Maps 2D.',
   'ui.a_gather_is_already_running': 'Prikupljanje je već u tijeku.',
   'ui.a_saved_archive_does_not_switch_itself_on':
-    'Spremljena arhiva ne uključuje se sama. Otvorite Izbornik → Podaci karata i pokraj nje pritisnite Koristi, ili je odaberite u Slojevima karte pod Moje karte (izvan mreže). Zatim isključite mrežu i pogledajte područje, da znate da radi prije nego što vam zatreba.',
+    'Spremljena arhiva ne uključuje se sama. Otvorite Izbornik → Podaci karata i pokraj nje pritisnite Koristi, ili je odaberite u Slojevima karte, na kraju popisa osnovnih karata, pod Moje karte (izvan mreže). Zatim isključite mrežu i pogledajte područje, da znate da radi prije nego što vam zatreba.',
   'ui.abc': 'Abc',
   'ui.about': 'O APLIKACIJI',
   'ui.accent': 'Naglasak',
@@ -42,7 +42,7 @@ export default {
   'ui.acknowledged': 'Potvrđeno',
   'ui.acknowledged_by_team': 'Potvrđeno: {team}',
   'ui.acknowledged_by_team_at_time': 'Potvrđeno: {team} u {time}',
-  'ui.acquiring_compass_move_the_device_in_a_figure': 'Dohvaćanje kompasa — pomičite uređaj u obliku osmice',
+  'ui.acquiring_compass_move_the_device_in_a_figure': 'Kalibracija kompasa — pomičite uređaj u obliku osmice',
   'ui.acquiring_gps': 'Traženje GPS-a…',
   'ui.active': 'Aktivno',
   'ui.active_layers': 'Aktivni slojevi',
@@ -53,7 +53,7 @@ export default {
   },
   'ui.active_wildfires_nifc': 'Aktivni šumski požari (NIFC)',
   'ui.add': 'Dodaj',
-  'ui.add_a_basemap_saved_map_as_overlay': 'Dodaj osnovnu / spremljenu kartu kao preklapanje…',
+  'ui.add_a_basemap_saved_map_as_overlay': 'Dodaj osnovnu / spremljenu kartu kao preklop…',
   'ui.add_at_least_two_waypoints_before_saving_the': 'Dodajte barem dvije točke prije spremanja rute',
   'ui.add_base_layer': 'Dodaj osnovni sloj',
   'ui.add_buffer': 'Dodaj zaštitnu zonu',
@@ -103,7 +103,7 @@ export default {
   'ui.android_windows_linux_and_web': '· Android, Windows, Linux i web',
   'ui.antenna_10_m': 'Antena (10 m)',
   'ui.any_basemap_or_overlay_you_have_on_the':
-    'Svaku osnovnu kartu ili preklapanje koje imate na karti, osim ako to pružatelj zabranjuje: aplikacija će tada to reći i ponuditi odabir druge. Uključena preklapanja spremaju se zajedno s osnovnom kartom. Arhiva koju ste uvezli već je na ovom uređaju.',
+    'Svaku osnovnu kartu ili preklop koji imate na karti, osim ako to pružatelj zabranjuje: aplikacija će tada to reći i ponuditi odabir druge. Uključeni preklopi spremaju se zajedno s osnovnom kartom. Arhiva koju ste uvezli već je na ovom uređaju.',
   'ui.any_mavlink_websocket_bridge_or_direct_usb_telemetry':
     ', bilo koji MAVLink WebSocket most ili izravna serijska veza preko USB-a/telemetrijskog radija. Automatsko traženje prolazi podržane USB prilagodnike i uobičajene brzine; brzina se i dalje može odabrati ručno.',
   'ui.anyone_with_this_session_code_can_join_and':
@@ -128,8 +128,8 @@ export default {
   'ui.aspect_north_east_south_west': 'Ekspozicija (sjever / istok / jug / zapad)',
   'ui.aspect_shading_needs_the_elevation_layer_connect_once':
     'Boje ekspozicije trebaju sloj visina — povežite se jednom ili uvezite DEM arhivu',
-  'ui.assign_area': 'Zadatak područje',
-  'ui.assign_line': 'Zadatak linija',
+  'ui.assign_area': 'Područje zadatka',
+  'ui.assign_line': 'Linija zadatka',
   'ui.assigned': 'Dodijeljeno',
   'ui.assigned_to': 'Kome je dodijeljeno',
   'ui.assigned_to_team_not_acknowledged_yet': 'Dodijeljeno: {team}, još nije potvrđeno',
@@ -226,7 +226,7 @@ export default {
   'ui.bluetooth_le_native': 'Bluetooth LE (ugrađeni)',
   'ui.bluetooth_le_plugin_unavailable': 'Dodatak za Bluetooth LE nije dostupan',
   'ui.bluetooth_le_v': 'Bluetooth LE ({v})',
-  'ui.boat_launches_marinas': 'Porinuća i marine',
+  'ui.boat_launches_marinas': 'Rampe za porinuće i marine',
   'ui.boat_launches_slipways_marinas_zoom_9_viewed_areas':
     'Rampe za porinuće i marine (povećanje ≥ 9) — pregledana područja spremljena za rad izvan mreže',
   'ui.boundaries_and_names_from_the_usgs_protected_areas':
@@ -420,7 +420,7 @@ export default {
   'ui.could_not_load_fws_hunt_units': 'FWS lovne jedinice nije moguće učitati',
   'ui.could_not_load_satellite_fire_detections_offline':
     'Satelitska otkrivanja požara nije moguće učitati (izvan mreže?)',
-  'ui.could_not_load_that_map_as_an_overlay': 'Tu kartu nije moguće učitati kao preklapanje',
+  'ui.could_not_load_that_map_as_an_overlay': 'Tu kartu nije moguće učitati kao preklop',
   'ui.could_not_load_the_buffer_tool': 'Alat zaštitne zone nije moguće učitati.',
   'ui.could_not_load_the_print_tool': 'Alat za ispis nije moguće učitati.',
   'ui.could_not_load_tribal_land_boundaries': 'Granice plemenskih područja nije moguće učitati',
@@ -462,7 +462,7 @@ export default {
   'ui.create_account_2': 'Izradi račun',
   'ui.create_an_app_then_an_api_key_under': 'Izradite aplikaciju, a zatim API ključ u njezinim vjerodajnicama.',
   'ui.create_an_azure_maps_account_then_copy_its':
-    'Izradite Azure Maps račun, a zatim kopirajte njegov primarni ključ iz odjeljka Provjera autentičnosti.',
+    'Izradite Azure Maps račun, a zatim kopirajte njegov primarni ključ iz odjeljka Authentication.',
   'ui.create_line': 'Izradi liniju',
   'ui.create_one': 'Izradite ga',
   'ui.created_by_you': 'Ti si izradio',
@@ -647,7 +647,7 @@ export default {
   'ui.ft_m': '– ft / – m',
   'ui.fuel_gas_stations': 'Benzinske postaje',
   'ui.full_documentation': 'Potpuna dokumentacija',
-  'ui.full_name': 'Puno ime',
+  'ui.full_name': 'Ime i prezime',
   'ui.fullscreen_bearing_sight_live_compass_azimuth_mils_inclination':
     'Ciljnik azimuta preko cijelog zaslona — azimut kompasa uživo, tisućinke i nagib (radi izvan mreže)',
   'ui.gather': 'Prikupi',
@@ -781,7 +781,7 @@ export default {
   'ui.in_pack': 'U ruksaku',
   'ui.in_progress': 'U tijeku',
   'ui.in_the_docs_your_server_and_the_quarlith':
-    'u dokumentaciji. Tvoj poslužitelj i onaj od QUARLITH-a neovisni su: povezivanje s jednim ne prekida drugi, a položaji se među njima ne prosljeđuju.',
+    'u dokumentaciji. Tvoj poslužitelj i QUARLITH poslužitelj neovisni su: povezivanje s jednim ne prekida vezu s drugim, a položaji se među njima ne prosljeđuju.',
   'ui.incident_commander': 'Voditelj intervencije',
   'ui.incline': 'nagib',
   'ui.include_app_details': 'Priloži podatke o aplikaciji',
@@ -929,7 +929,7 @@ export default {
   'ui.medium': 'Srednja',
   'ui.member': 'Član',
   'ui.member_email_address': 'E-mail adresa člana',
-  'ui.member_full_name': 'Puno ime člana',
+  'ui.member_full_name': 'Ime i prezime člana',
   'ui.member_home_address': 'Kućna adresa člana',
   'ui.member_notes': 'Bilješke o članu',
   'ui.member_phone_number': 'Telefonski broj člana',
@@ -950,7 +950,7 @@ export default {
   'ui.mils_swedish_streck_6300': 'Tisućinke (švedske, 6300)',
   'ui.mils_warsaw_pact_6000': 'Tisućinke (Varšavski pakt, 6000)',
   'ui.min_zoom': 'Min. zum',
-  'ui.minimize': 'Smanji',
+  'ui.minimize': 'Sažmi',
   'ui.minimum_zoom_level': 'Najmanja razina zuma',
   'ui.more_connection_options': 'Više načina povezivanja',
   'ui.more_maps_with_your_own_key': 'Više karata s vlastitim ključem…',
@@ -1262,7 +1262,7 @@ export default {
   'ui.settings_map_sources': 'Izvori karata',
   'ui.settings_offline_maps': 'Karte izvan mreže',
   'ui.settings_track_recording': 'Snimanje traga',
-  'ui.settings_version': 'Verzija',
+  'ui.settings_version': 'O aplikaciji',
   'ui.settings_viewed_tile_cache': 'Predmemorija pregledanih pločica',
   'ui.setup': 'Početno postavljanje',
   'ui.shaded_relief_usgs_us_only': 'Sjenčani reljef (USGS, samo SAD)',

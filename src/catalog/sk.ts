@@ -1,5 +1,5 @@
 export default {
-  'ui.0_items': '0 objektov',
+  'ui.0_items': '0 položiek',
   'ui.0_members': '0 členov',
   'ui.0_online': '0 online',
   'ui.150_dpi_draft_screen': '150 DPI — koncept / obrazovka',
@@ -21,7 +21,7 @@ export default {
   'ui.a_download_is_already_in_progress_wait_for':
     'Jedno sťahovanie už prebieha — počkajte, kým skončí, alebo ho najprv zastavte',
   'ui.a_drone_link_has_no_room_to_invite':
-    'Spojenie s dronom nemá miestnosť, do ktorej by sa dal niekto pozvať — najprv spustite reláciu Team Sync',
+    'Spojenie s dronom nie je relácia, do ktorej by sa dal niekto pozvať — najprv spustite reláciu Team Sync',
   'ui.a_free_cesium_ion_account_s_default_token':
     'Predvolený token bezplatného účtu Cesium ion sprístupní snímky Bing Maps a Google Maps 2D.',
   'ui.a_gather_is_already_running': 'Zber už prebieha.',
@@ -42,7 +42,7 @@ export default {
   'ui.acknowledged': 'Potvrdené',
   'ui.acknowledged_by_team': 'Potvrdené: {team}',
   'ui.acknowledged_by_team_at_time': 'Potvrdené: {team} o {time}',
-  'ui.acquiring_compass_move_the_device_in_a_figure': 'Načítava sa kompas — pohybujte zariadením do osmičky',
+  'ui.acquiring_compass_move_the_device_in_a_figure': 'Kalibruje sa kompas — pohybujte zariadením do osmičky',
   'ui.acquiring_gps': 'Hľadá sa GPS…',
   'ui.active': 'Zapnutá',
   'ui.active_layers': 'Aktívne vrstvy',
@@ -125,12 +125,12 @@ export default {
   'ui.area_units': 'Jednotky plochy',
   'ui.area_units_2': 'Jednotky plochy',
   'ui.arrived_at_destination': 'Ste v cieli',
-  'ui.asking': 'Pýta sa…',
+  'ui.asking': 'Žiada sa povolenie…',
   'ui.aspect_north_east_south_west': 'Orientácia (sever / východ / juh / západ)',
   'ui.aspect_shading_needs_the_elevation_layer_connect_once':
     'Farby orientácie potrebujú výškovú vrstvu — pripojte sa raz alebo importujte archív DEM',
-  'ui.assign_area': 'Úloha oblasť',
-  'ui.assign_line': 'Úloha línia',
+  'ui.assign_area': 'Oblasť úlohy',
+  'ui.assign_line': 'Línia úlohy',
   'ui.assigned': 'Pridelené',
   'ui.assigned_to': 'Pridelené',
   'ui.assigned_to_team_not_acknowledged_yet': 'Pridelené: {team}, zatiaľ nepotvrdené',
@@ -308,7 +308,7 @@ export default {
     'Vymazať všetko odstráni pamäť dlaždíc a pripravené exporty; offline mapy zostanú, kým ich neodstránite v Údajoch mapy.',
   'ui.clear_all_saved_map_data_and_cache_this':
     'Vymazať VŠETKY uložené údaje mapy aj vyrovnávaciu pamäť? Odstránia sa vaše objekty, priečinky, nastavenia a uložené dlaždice mapy. Nedá sa to vrátiť späť.\n\nStiahnuté offline mapy a údaje POI zostanú a zostanete prihlásení — ak chcete zálohu, najprv objekty exportujte.',
-  'ui.clear_cache': 'Vymazať pamäť',
+  'ui.clear_cache': 'Vymazať pamäť dlaždíc',
   'ui.clear_everything': 'Vymazať všetko',
   'ui.clear_map': 'Vymazať mapu',
   'ui.clear_map_2': 'Vymazať mapu',
@@ -410,7 +410,7 @@ export default {
   'ui.could_not_copy_coordinates': 'Súradnice sa nepodarilo skopírovať',
   'ui.could_not_copy_screenshot_this_panel_instead': 'Nedá sa skopírovať — urobte namiesto toho snímku tohto panela',
   'ui.could_not_copy_the_details_are_in_settings':
-    'Nedá sa skopírovať — podrobnosti sú v Nastavenia ▸ Verzia ▸ Diagnostika aplikácie',
+    'Nedá sa skopírovať — podrobnosti sú v Nastavenia ▸ O aplikácii ▸ Diagnostika aplikácie',
   'ui.could_not_create_marker': 'Značku sa nepodarilo vytvoriť',
   'ui.could_not_draw_the_qr_code_for_this': 'QR kód tejto mapy sa nepodarilo vykresliť.',
   'ui.could_not_generate_the_qr_code_read_out':
@@ -457,7 +457,7 @@ export default {
   'ui.could_not_undo_that': 'Nedá sa to vrátiť späť',
   'ui.couldn_t_load_the_package_list': 'Zoznam balíkov sa nepodarilo načítať.',
   'ui.country_borders_solid_white': 'Hranice krajín — plné biele',
-  'ui.country_state_borders': 'Hranice krajín a štátov',
+  'ui.country_state_borders': 'Hranice krajín a spolkových štátov',
   'ui.county_provincial_lines': 'Hranice okresov / provincií',
   'ui.create': 'Vytvoriť',
   'ui.create_a_property_and_copy_its_api_key':
@@ -913,8 +913,7 @@ export default {
     'Prijímač GPS nájdený a pripojený. Vaša poloha teraz pochádza z neho.',
   'ui.gps_receiver_reconnected': 'Prijímač GPS znova pripojený',
   'ui.gps_receiver_section': 'PRIJÍMAČ GPS',
-  'ui.gps_receiver_unplugged_plug_it_back_in_and':
-    'Prijímač GPS je odpojený z kábla. Zapojte ho späť a znova sa pripojí.',
+  'ui.gps_receiver_unplugged_plug_it_back_in_and': 'Prijímač GPS je vytiahnutý. Zapojte ho späť a znova sa pripojí.',
   'ui.gps_satellites': 'Družice GPS',
   'ui.gps_unavailable_your_location_won_t_appear_on':
     'GPS nie je dostupné — tvoja poloha sa tímu na mapách neukáže. Zapni polohové služby a udeľ povolenie, aby sa tvoja poloha zdieľala.',
@@ -1028,7 +1027,7 @@ export default {
   'ui.incident_commander': 'Veliteľ zásahu',
   'ui.incline': 'sklon',
   'ui.include_app_details': 'Pripojiť údaje o aplikácii',
-  'ui.inlet': 'Ústie zátoky',
+  'ui.inlet': 'Úzka zátoka',
   'ui.install': 'Inštalovať',
   'ui.installed': 'Nainštalované',
   'ui.installed_build': 'Nainštalované zostavenie',
@@ -1130,7 +1129,7 @@ export default {
   'ui.map_overlays': 'Prekrytia mapy',
   'ui.map_scale': 'Mierka mapy',
   'ui.map_setup': 'Nastavenie mapy',
-  'ui.map_sheet_details': 'Údaje na mapovom hárku',
+  'ui.map_sheet_details': 'Údaje na mapovom liste',
   'ui.map_sources': 'ZDROJE MÁP',
   'ui.map_styling': 'Štýl mapy',
   'ui.map_title': 'Názov mapy',
@@ -1379,7 +1378,7 @@ export default {
   'ui.range_ring': 'Kruh vzdialenosti',
   'ui.ranger_stations': 'Stanice strážcov parku',
   'ui.reach_teams_over_lora_atak_users_with_the':
-    'Dosiahnite na tímy cez LoRa. Používatelia ATAK s pluginom Meshtastic a zariadenia QUARLITH na rovnakom kanáli sa objavia na vašej mape a všetko, čo rádio počuje, sa odovzdá vášmu serveru TAK a okolitým zariadeniam TAK.',
+    'Spojte sa s tímami cez LoRa. Používatelia ATAK s pluginom Meshtastic a zariadenia QUARLITH na rovnakom kanáli sa objavia na vašej mape a všetko, čo rádio počuje, sa odovzdá vášmu serveru TAK a okolitým zariadeniam TAK.',
   'ui.ready_made_packages': 'Hotové balíky',
   'ui.record_gps_track': 'Zaznamenať stopu GPS',
   'ui.record_track': 'Zaznamenať stopu',
@@ -1504,7 +1503,7 @@ export default {
   'ui.settings_map_sources': 'Zdroje máp',
   'ui.settings_offline_maps': 'Offline mapy',
   'ui.settings_track_recording': 'Záznam stopy',
-  'ui.settings_version': 'Verzia',
+  'ui.settings_version': 'O aplikácii',
   'ui.settings_viewed_tile_cache': 'Pamäť zobrazených dlaždíc',
   'ui.setup': 'Úvodné nastavenie',
   'ui.shaded_relief_usgs_us_only': 'Tieňovaný reliéf (USGS, len USA)',
@@ -1519,7 +1518,7 @@ export default {
   'ui.share_point': 'Zdieľať bod',
   'ui.shares_your_position_markers_and_chat_with_everyone':
     'Zdieľa tvoju polohu, značky a chat so všetkými na tomto serveri TAK a ich zobrazuje na tvojej mape. Kým sa nepripojíš, nič sa neodosiela.',
-  'ui.sheet': 'Hárok',
+  'ui.sheet': 'List',
   'ui.shelter': 'Prístrešok',
   'ui.shoot_azimuth_map': 'Zmerať azimut → mapa',
   'ui.show_crosshair': 'Zobrazovať zameriavací kríž',
@@ -1562,9 +1561,9 @@ export default {
   'ui.start_or_join_session': 'Začať reláciu alebo sa pripojiť',
   'ui.start_polygon_here': 'Začať polygón tu',
   'ui.state_parks_and_state_recreation_areas': 'Štátne parky a štátne rekreačné oblasti',
-  'ui.state_province_borders_dashed_white': 'Hranice štátov a provincií — čiarkované biele',
+  'ui.state_province_borders_dashed_white': 'Hranice spolkových štátov a provincií — čiarkované biele',
   'ui.state_province_lines_appear_from_zoom_7_in':
-    'Hranice štátov a provincií sa objavia od priblíženia 7 — pod ním offline dlaždice nemajú žiadny admin_level 4. Hranice okresov v nich vôbec nie sú (Shortbread má len admin_level 2 a 4), preto sú „Hranice okresov“ nižšie samostatnou priloženou vrstvou, a nie súčasťou tejto.',
+    'Hranice spolkových štátov a provincií sa objavia od priblíženia 7 — pod ním offline dlaždice nemajú žiadny admin_level 4. Hranice okresov v nich vôbec nie sú (Shortbread má len admin_level 2 a 4), preto sú „Hranice okresov“ nižšie samostatnou priloženou vrstvou, a nie súčasťou tejto.',
   'ui.status': 'Stav',
   'ui.step_step_of_total': 'Krok {step} z {total}',
   'ui.stop': 'Zastaviť',
