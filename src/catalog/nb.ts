@@ -53,7 +53,7 @@ export default {
   'ui.add': 'Legg til',
   'ui.add_a_basemap_saved_map_as_overlay': 'Legg til grunnkart / lagret kart som overlegg…',
   'ui.add_at_least_two_waypoints_before_saving_the': 'Legg til minst to veipunkter før du lagrer ruten',
-  'ui.add_base_layer': 'Legg til grunnlag',
+  'ui.add_base_layer': 'Legg til grunnkart',
   'ui.add_buffer': 'Legg til buffersone',
   'ui.add_by_email': 'Legg til med e-post…',
   'ui.add_gear_item': 'Legg til utstyr',
@@ -181,7 +181,7 @@ export default {
   'ui.backcountry_shelters_bothies': 'Nødbuer og gapahuker',
   'ui.backup': 'Reserve',
   'ui.base_formatweight_total_formatweight2': 'Grunnvekt: {formatWeight} · Totalt: {formatWeight2}',
-  'ui.base_layers': 'Grunnlag',
+  'ui.base_layers': 'Grunnkart',
   'ui.base_map': 'Bakgrunnskart:',
   'ui.base_map_layer': 'Grunnkartets lag',
   'ui.basemap_unavailable_kept_previous_layer': 'Grunnkartet er ikke tilgjengelig — beholder forrige lag',
@@ -249,7 +249,7 @@ export default {
   'ui.camera_permission_is_needed_to_scan_a_code':
     'Kameratillatelse trengs for å skanne en kode. Gi den i Innstillinger ▸ Gi tillatelser og prøv igjen.',
   'ui.campgrounds_caravan_sites_backcountry_huts_z14_offline_from':
-    'Campingplasser, bobilplasser og villmarkshytter (z14+) — uten nett fra kartflisene',
+    'Campingplasser, plasser for campingvogn og villmarkshytter (z14+) — uten nett fra kartflisene',
   'ui.campgrounds_huts': 'Campingplasser og hytter',
   'ui.can_i_import_a_pmtiles_or_mbtiles_file': 'Kan jeg importere en .pmtiles- eller .mbtiles-fil jeg allerede har?',
   'ui.can_i_run_my_own_tak_server': 'Kan jeg drive min egen TAK-server?',
@@ -269,7 +269,7 @@ export default {
   'ui.center_on_my_location': 'Sentrer på min posisjon',
   'ui.center_zoom_gps_3d_cluster': 'Gruppen sentrer / zoom / GPS / 3D',
   'ui.change': 'Endre',
-  'ui.change_base_layer': 'Bytt grunnlag',
+  'ui.change_base_layer': 'Bytt grunnkart',
   'ui.change_every_assignment_in_this_period': 'Endre alle oppdrag i perioden',
   'ui.channel': 'Kanal',
   'ui.chat_message': 'Chatmelding',
@@ -294,7 +294,7 @@ export default {
   'ui.clear_all': 'Slett alt',
   'ui.clear_all_2': 'Fjern alle',
   'ui.clear_all_cached_map_tiles_your_saved_objects':
-    'Vil du tømme alle kartfliser i hurtiglageret? De lagrede objektene dine påvirkes ikke.',
+    'Vil du slette alle kartfliser i hurtiglageret? De lagrede objektene dine påvirkes ikke.',
   'ui.clear_all_data': 'Slett alle data',
   'ui.clear_all_map_data': 'Slett alle kartdata',
   'ui.clear_all_map_objects_from_the_current_map':
@@ -302,7 +302,7 @@ export default {
   'ui.clear_all_removes_tile_cache_and_staged_exports':
     'Slett alt fjerner flisbufferen og klargjorte eksporter; offlinekart blir til du sletter dem i Kartdata.',
   'ui.clear_all_saved_map_data_and_cache_this':
-    'Vil du slette ALLE lagrede kartdata og hurtiglageret? Det fjerner objektene, mappene, innstillingene dine og de lagrede kartflisene, og kan ikke angres.\n\nNedlastede offlinekart og POI-data beholdes, og du forblir pålogget — eksporter objektene først hvis du vil ha en sikkerhetskopi.',
+    'Vil du slette ALLE lagrede kartdata og hurtiglageret? Det fjerner objektene, mappene og innstillingene dine og kartflisene i hurtiglageret, og kan ikke angres.\n\nNedlastede offlinekart og POI-data beholdes, og du forblir pålogget — eksporter objektene først hvis du vil ha en sikkerhetskopi.',
   'ui.clear_cache': 'Tøm hurtiglageret',
   'ui.clear_everything': 'Slett alt',
   'ui.clear_map': 'Tøm kart',
@@ -423,9 +423,9 @@ export default {
   'ui.could_not_open_optionlabel_set_it_in_android':
     'Kunne ikke åpne «{optionLabel}» — still det inn i Android-innstillinger ▸ Apper ▸ QUARLITH ▸ Tillatelser ▸ Posisjon.',
   'ui.could_not_open_that_saved_map': 'Kunne ikke åpne det lagrede kartet',
-  'ui.could_not_reach_the_server_check_your_connection': 'Kunne ikke nå tjeneren. Sjekk tilkoblingen og prøv igjen.',
+  'ui.could_not_reach_the_server_check_your_connection': 'Kunne ikke nå serveren. Sjekk tilkoblingen og prøv igjen.',
   'ui.could_not_reach_the_server_your_report_is':
-    'Kunne ikke nå tjeneren. Rapporten er lagret og sendes når du er på nett igjen — eller skriv til {SUPPORT_EMAIL}.',
+    'Kunne ikke nå serveren. Rapporten er lagret og sendes når du er på nett igjen — eller skriv til {SUPPORT_EMAIL}.',
   'ui.could_not_read_a_session_code_type_it':
     'Kunne ikke lese noen øktkode. Skriv den av fra skjermen til lagkameraten.',
   'ui.could_not_read_that_code_error': 'Kunne ikke lese koden: {error}',
@@ -437,7 +437,7 @@ export default {
   'ui.could_not_send_that_invite': 'Kunne ikke sende invitasjonen',
   'ui.could_not_start_download_error': 'Kunne ikke starte nedlastingen: {error}',
   'ui.could_not_start_location_open_settings_about_location':
-    'Kunne ikke starte posisjon — åpne Innstillinger ▸ Om ▸ Posisjonsdiagnose for å se hvorfor.',
+    'Kunne ikke starte posisjonstjenesten — åpne Innstillinger ▸ Om ▸ Posisjonsdiagnose for å se hvorfor.',
   'ui.could_not_start_vector_download_error': 'Kunne ikke starte vektornedlastingen: {error}',
   'ui.could_not_undo_that': 'Kunne ikke angre det',
   'ui.couldn_t_load_the_package_list': 'Kunne ikke laste pakkelisten.',
@@ -741,7 +741,7 @@ export default {
   'ui.https_map_pmtiles_or_map_mbtiles': 'https://…/map.pmtiles eller …/map.mbtiles',
   'ui.hunt_units_fws_refuges': 'Jaktområder (FWS-reservater)',
   'ui.hydrography_usgs_nhd': 'Vassdrag (USGS NHD)',
-  'ui.i_downloaded_an_area_but_the_map_still': 'Jeg lastet ned et område, men kartet ser likt ut',
+  'ui.i_downloaded_an_area_but_the_map_still': 'Jeg lastet ned et område, men kartet ser ut som før',
   'ui.ic': 'AL',
   'ui.icon_size': 'Ikonstørrelse',
   'ui.icon_size_2': 'Ikonstørrelse',
@@ -1016,7 +1016,7 @@ export default {
   'ui.on_the_device_receiving_sord_cot_detections_default':
     'på enheten som mottar soRD CoT-funn (standard {address}). Med kabel virker det når kabelen eller adapterne gir et lokalnett eller en bro fra serieporten til enheten. I Android-appen kan direkte USB/seriell finne støttede adaptere med CoT XML. Røde markører = høy sikkerhet ≥85 %, oransje = til vurdering 60–85 %.',
   'ui.on_the_previous_screen_that_streams_to_disk':
-    'på forrige side — da går de rett til disken, og en nettleser kan fortsette en avbrutt nedlasting. Tjeneren må tillate forespørsler fra andre nettsteder.',
+    'på forrige side — da går de rett til disken, og en nettleser kan fortsette en avbrutt nedlasting. Serveren må tillate forespørsler fra andre nettsteder.',
   'ui.on_your_device_available_offline_once_saved': 'på enheten din — tilgjengelig uten nett når den er lagret.',
   'ui.one_zip_with_your_map_items_and_if':
     'Én .zip med kartobjektene dine og, hvis du vil, offlinekartene for området. Åpnes i QUARLITH og kan importeres i ATAK.',
@@ -1092,7 +1092,7 @@ export default {
   'ui.prepared': 'Forberedt',
   'ui.prepared_by': 'Utarbeidet av',
   'ui.previous_efforts': 'Tidligere innsats',
-  'ui.previous_search_efforts': 'Tidligere letinger',
+  'ui.previous_search_efforts': 'Tidligere leting',
   'ui.primary': 'Viktigst',
   'ui.primary_freq': 'Primær frekv.',
   'ui.primary_highways_yellow_with_a_darker_yellow_edge': 'Hovedveier — gule med mørkere gul kant',
@@ -1101,7 +1101,7 @@ export default {
   'ui.print_export': 'Skriv ut / eksporter',
   'ui.print_this_search_period': 'Skriv ut denne søksperioden',
   'ui.print_to_pdf': 'Skriv ut til PDF',
-  'ui.prior_search_activity': 'Tidligere letinger…',
+  'ui.prior_search_activity': 'Tidligere leting…',
   'ui.priority': 'Prioritet',
   'ui.privacy': 'Personvern',
   'ui.privacy_policy': 'Personvernerklæring',
@@ -1114,7 +1114,7 @@ export default {
   'ui.quarl_styles_highlight_what_matters_over_any_basemap':
     'QUARL-stiler — fremhever det viktige på ethvert grunnkart.',
   'ui.quarlith_is_a_mapping_and_search_rescue_field':
-    'QUARLITH er en feltapp for kart og leting og redning. Den bruker posisjonen din for å vise hvor du er på kartet, ta opp GPS-spor, følge ruter, vise laget hvor du er, og vise hva som er i nærheten. Sporopptak og feltarbeid kan fortsette med skjermen av eller med appen i bakgrunnen (også med «Tillat alltid» hvis du gir lov til det). Hvis du bruker vær, høyder, ruteplanlegging eller søk på nett, sendes de nødvendige koordinatene eller søkeordene til leverandørene.',
+    'QUARLITH er en feltapp for kart, leting og redning. Den bruker posisjonen din for å vise hvor du er på kartet, ta opp GPS-spor, følge ruter, vise laget hvor du er, og vise hva som er i nærheten. Sporopptak og feltarbeid kan fortsette med skjermen av eller med appen i bakgrunnen (også med «Tillat alltid» hvis du gir lov til det). Hvis du bruker vær, høyder, ruteplanlegging eller søk på nett, sendes de nødvendige koordinatene eller søkeordene til leverandørene.',
   'ui.radio_los_4_3_earth': 'Radiosikt (4/3 jord)',
   'ui.radius': 'Radius',
   'ui.railways_black_with_white_cross_ties': 'Jernbaner — svarte med hvite sviller',
@@ -1246,7 +1246,7 @@ export default {
   'ui.settings_map_sources': 'Kartkilder',
   'ui.settings_offline_maps': 'Offlinekart',
   'ui.settings_track_recording': 'Sporopptak',
-  'ui.settings_version': 'Versjon',
+  'ui.settings_version': 'Om',
   'ui.settings_viewed_tile_cache': 'Viste fliser',
   'ui.setup': 'Oppsett',
   'ui.shaded_relief_usgs_us_only': 'Skyggerelieff (USGS, bare USA)',
@@ -1325,7 +1325,7 @@ export default {
   'ui.tap_a_continent_country_or_mountain_range_and':
     'Trykk på en verdensdel, et land eller en fjellkjede og velg zoomnivåer. Gjeldende grunnkart lagres som en ekte offlinefil av typen',
   'ui.tap_add_to_place_a_marker_or_draw': 'Trykk på ⊕ Legg til for å sette en markør eller tegne en form.',
-  'ui.tap_add_to_start_your_pack_list': 'Trykk på Legg til for å begynne på pakklisten din.',
+  'ui.tap_add_to_start_your_pack_list': 'Trykk på Legg til for å begynne på pakkelisten din.',
   'ui.tap_refresh_to_calculate': 'Trykk på Oppdater for å beregne',
   'ui.tap_the_map_for_bearing_and_distance_from_your_position':
     'Trykk på kartet for peiling og avstand fra din posisjon',
