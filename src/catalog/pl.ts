@@ -1,5 +1,5 @@
 export default {
-  'ui.0_items': '0 obiektów',
+  'ui.0_items': '0 elementów',
   'ui.0_members': '0 członków',
   'ui.0_online': '0 online',
   'ui.150_dpi_draft_screen': '150 DPI — szkic / ekran',
@@ -32,7 +32,7 @@ export default {
   'ui.accent': 'Akcent',
   'ui.accent_colour': 'Kolor akcentu',
   'ui.accept': 'Zaakceptuj',
-  'ui.accepted_by_who': 'Zaakceptowane przez {who}',
+  'ui.accepted_by_who': 'Zaakceptowane przez: {who}',
   'ui.access_to_serial_ports_was_blocked': 'Dostęp do portów szeregowych został zablokowany.',
   'ui.access_transport_us': 'Dojazd i transport (USA)',
   'ui.access_your_maps_data_and_account': 'Dostęp do Twoich map, danych i konta',
@@ -40,8 +40,8 @@ export default {
   'ui.account_2': 'KONTO',
   'ui.acknowledge': 'Potwierdź',
   'ui.acknowledged': 'Potwierdzone',
-  'ui.acknowledged_by_team': 'Potwierdzone przez {team}',
-  'ui.acknowledged_by_team_at_time': 'Potwierdzone przez {team} o {time}',
+  'ui.acknowledged_by_team': 'Potwierdzone przez: {team}',
+  'ui.acknowledged_by_team_at_time': 'Potwierdzone przez: {team}, {time}',
   'ui.acquiring_compass_move_the_device_in_a_figure': 'Odczyt kompasu — poruszaj urządzeniem po kształcie ósemki',
   'ui.acquiring_gps': 'Szukanie GPS…',
   'ui.active': 'Aktywna',
@@ -106,7 +106,7 @@ export default {
   'ui.any_basemap_or_overlay_you_have_on_the':
     'Każdą mapę podkładową lub nakładkę, którą masz na mapie, chyba że zabrania tego jej dostawca: aplikacja to wtedy powie i pozwoli wybrać inną. Włączone nakładki zapisują się razem z mapą podkładową. Zaimportowane archiwum jest już na tym urządzeniu.',
   'ui.any_mavlink_websocket_bridge_or_direct_usb_telemetry':
-    ', dowolnego mostka WebSocket MAVLink albo bezpośredniego połączenia szeregowego przez USB/radio telemetryczne. Automatyczne wykrywanie sprawdza obsługiwane adaptery USB i typowe prędkości; prędkość można też wybrać ręcznie.',
+    ', dowolny mostek WebSocket MAVLink albo bezpośrednie połączenie szeregowe przez USB/radio telemetryczne. Automatyczne wykrywanie sprawdza obsługiwane adaptery USB i typowe prędkości; prędkość można też wybrać ręcznie.',
   'ui.anyone_with_this_session_code_can_join_and':
     'Każdy, kto ma ten kod sesji, może dołączyć i na żywo widzieć pozycje Twojego zespołu, obiekty mapy i czat. Transmisja jest szyfrowana, ale nie ma osobnego hasła ani zatwierdzania członków — traktuj kod jak klucz i podawaj go tylko zaufanym osobom.',
   'ui.app_diagnostics': 'Diagnostyka aplikacji',
@@ -129,10 +129,10 @@ export default {
   'ui.aspect_north_east_south_west': 'Ekspozycja (północ / wschód / południe / zachód)',
   'ui.aspect_shading_needs_the_elevation_layer_connect_once':
     'Kolory ekspozycji wymagają warstwy wysokości — połącz się raz lub zaimportuj archiwum NMT',
-  'ui.assign_area': 'Zadanie obszar',
-  'ui.assign_line': 'Zadanie linia',
+  'ui.assign_area': 'Obszar zadania',
+  'ui.assign_line': 'Linia zadania',
   'ui.assigned': 'Przydzielone',
-  'ui.assigned_to': 'Przydzielone',
+  'ui.assigned_to': 'Przydzielone do',
   'ui.assigned_to_team_not_acknowledged_yet': 'Przydzielone: {team}, jeszcze niepotwierdzone',
   'ui.assignment': 'Zadanie',
   'ui.assignment_area': 'Zadanie — obszar',
@@ -183,7 +183,7 @@ export default {
   'ui.back_online': 'Znów online',
   'ui.backcountry_airstrips_airfields_viewed_areas_saved_for_offline':
     'Lądowiska i lotniska w dziczy — obejrzane obszary zapisywane do użytku offline',
-  'ui.backcountry_shelters_bothies': 'Schrony i chatki w dziczy',
+  'ui.backcountry_shelters_bothies': 'Schrony turystyczne i chatki w dziczy',
   'ui.backup': 'Zapasowa',
   'ui.base_formatweight_total_formatweight2': 'Baza: {formatWeight} · Razem: {formatWeight2}',
   'ui.base_layers': 'Warstwy bazowe',
@@ -303,10 +303,9 @@ export default {
     'Wyczyścić wszystkie zapamiętane kafelki mapy? Twoich zapisanych obiektów to nie dotyczy.',
   'ui.clear_all_data': 'Wyczyść wszystkie dane',
   'ui.clear_all_map_data': 'Wyczyść wszystkie dane mapy',
-  'ui.clear_all_map_objects_from_the_current_map':
-    'Wyczyścić wszystkie obiekty z bieżącej mapy? Nie można tego cofnąć.',
+  'ui.clear_all_map_objects_from_the_current_map': 'Usunąć wszystkie obiekty z bieżącej mapy? Nie można tego cofnąć.',
   'ui.clear_all_removes_tile_cache_and_staged_exports':
-    'Wyczyść wszystko usuwa pamięć kafelków i przygotowane eksporty; mapy offline pozostają, dopóki nie usuniesz ich w Danych mapy.',
+    'Przycisk Wyczyść wszystko usuwa pamięć kafelków i przygotowane eksporty; mapy offline pozostają, dopóki nie usuniesz ich w Danych mapy.',
   'ui.clear_all_saved_map_data_and_cache_this':
     'Wyczyścić WSZYSTKIE zapisane dane mapy i pamięć podręczną? Usunie to Twoje obiekty, foldery, ustawienia i zapamiętane kafelki mapy i nie można tego cofnąć.\n\nPobrane mapy offline i dane POI zostaną zachowane, a Ty pozostaniesz zalogowany — jeśli chcesz mieć kopię zapasową, najpierw wyeksportuj obiekty.',
   'ui.clear_cache': 'Wyczyść pamięć',
@@ -346,7 +345,7 @@ export default {
   'ui.compass_drag_to_rotate_tap_for_north_up': 'Kompas — przeciągnij, aby obrócić, dotknij, aby ustawić północ u góry',
   'ui.compass_permission_denied': 'Odmówiono uprawnienia do kompasu',
   'ui.completed': 'Zakończone',
-  'ui.computing_line_of_sight': 'Obliczanie linii wzroku…',
+  'ui.computing_line_of_sight': 'Obliczanie linii widoczności…',
   'ui.confidence_pct': 'Pewność {pct}%',
   'ui.configure_layers': 'Konfiguruj warstwy',
   'ui.connect': 'Połącz',
@@ -411,7 +410,7 @@ export default {
   'ui.could_not_copy_coordinates': 'Nie udało się skopiować współrzędnych',
   'ui.could_not_copy_screenshot_this_panel_instead': 'Nie udało się skopiować — zrób zrzut ekranu tego panelu',
   'ui.could_not_copy_the_details_are_in_settings':
-    'Nie udało się skopiować — szczegóły są w Ustawienia ▸ Wersja ▸ Diagnostyka aplikacji',
+    'Nie udało się skopiować — szczegóły są w Ustawienia ▸ O aplikacji ▸ Diagnostyka aplikacji',
   'ui.could_not_create_marker': 'Nie udało się utworzyć znacznika',
   'ui.could_not_draw_the_qr_code_for_this': 'Nie udało się narysować kodu QR tej mapy.',
   'ui.could_not_generate_the_qr_code_read_out':
@@ -746,7 +745,7 @@ export default {
   'ui.estimated_time': 'Szacowany czas',
   'ui.every_available_layer_is_already_on_the_map': 'Wszystkie dostępne warstwy są już na mapie.',
   'ui.everything_you_create_lives_under_items_in_the':
-    'Wszystko, co tworzysz, jest w Obiektach na głównym pasku: naciśnij Obiekty mapy. Jeśli czegoś nie ma na mapie, sprawdź tam, czy ono lub jego folder nie jest ukryte. Obiekty mapy, zapisane archiwa i pamięć kafelków są przechowywane osobno, więc wyczyszczenie pamięci kafelków nie usuwa obiektów.',
+    'Wszystko, co tworzysz, jest w Obiektach na głównym pasku: naciśnij Obiekty mapy. Jeśli czegoś nie ma na mapie, sprawdź tam, czy obiekt lub jego folder nie jest ukryty. Obiekty mapy, zapisane archiwa i pamięć kafelków są przechowywane osobno, więc wyczyszczenie pamięci kafelków nie usuwa obiektów.',
   'ui.example_500_m_1_km_0_5_mi': 'Przykład: 500 m, 1 km, 0,5 mi, 1000 ft',
   'ui.exit': 'Wyjdź',
   'ui.exit_tool': 'Wyjdź z narzędzia',
@@ -917,7 +916,7 @@ export default {
   'ui.gps_receiver_reconnected': 'Odbiornik GPS połączony ponownie',
   'ui.gps_receiver_section': 'ODBIORNIK GPS',
   'ui.gps_receiver_unplugged_plug_it_back_in_and':
-    'Odbiornik GPS odłączony od kabla. Podłącz go z powrotem, a połączy się ponownie.',
+    'Odbiornik GPS został odłączony. Podłącz go z powrotem, a sam się połączy.',
   'ui.gps_satellites': 'Satelity GPS',
   'ui.gps_unavailable_your_location_won_t_appear_on':
     'GPS niedostępny — Twoja lokalizacja nie pojawi się na mapach zespołu. Włącz usługi lokalizacji i zezwól na dostęp, aby udostępniać pozycję.',
@@ -1253,7 +1252,7 @@ export default {
   'ui.none': '— Brak —',
   'ui.none_2': 'Brak',
   'ui.north': 'Północ',
-  'ui.north_arrow_true_grid_magnetic': 'Strzałka północy (geogr. / siatki / magnet.)',
+  'ui.north_arrow_true_grid_magnetic': 'Strzałka północy (geogr. / topogr. / magnet.)',
   'ui.not_connected': 'Niepołączony',
   'ui.not_connected_usb_receivers_work_offline': 'Niepołączony · odbiorniki USB działają offline',
   'ui.not_set': 'Nie ustawiono',
@@ -1379,7 +1378,7 @@ export default {
     'Style QUARL — wyróżniają to, co ważne, na każdej mapie podkładowej.',
   'ui.quarlith_is_a_mapping_and_search_rescue_field':
     'QUARLITH to terenowa aplikacja do map oraz poszukiwania i ratownictwa. Używa lokalizacji, aby pokazać, gdzie jesteś na mapie, nagrywać ślady GPS, prowadzić po trasach, pokazywać zespołowi Twoją obecność i wyświetlać otoczenie. Nagrywanie śladu i działania w terenie mogą trwać przy wyłączonym ekranie lub z aplikacją w tle (także z „Zezwalaj zawsze”, jeśli na to pozwolisz). Jeśli korzystasz online z pogody, wysokości, wyznaczania tras lub wyszukiwania, potrzebne współrzędne lub zapytania są wysyłane do ich dostawców.',
-  'ui.radio_los_4_3_earth': 'Zasięg radiowy (4/3 Ziemi)',
+  'ui.radio_los_4_3_earth': 'Widoczność radiowa (4/3 promienia Ziemi)',
   'ui.radius': 'Promień',
   'ui.railways_black_with_white_cross_ties': 'Linie kolejowe — czarne z białymi podkładami',
   'ui.random_code': 'Losowy kod',
@@ -1438,7 +1437,7 @@ export default {
     'Przy własnym serwerze dane zespołu zostają na waszym sprzęcie — zobacz',
   'ui.safety_sar': 'Bezpieczeństwo i SAR',
   'ui.sar': 'SAR',
-  'ui.sar_shelters_rescue_lookouts_sos': 'SAR: schrony, ratownictwo, wieże i SOS',
+  'ui.sar_shelters_rescue_lookouts_sos': 'SAR: schronienia, ratownictwo, wieże i SOS',
   'ui.satellite': 'Satelitarna',
   'ui.satellite_fire_detections_48h_viirs': 'Satelitarne wykrycia pożarów, 48 h (VIIRS)',
   'ui.save': 'Zapisz',
@@ -1512,7 +1511,7 @@ export default {
   'ui.settings_map_sources': 'Źródła map',
   'ui.settings_offline_maps': 'Mapy offline',
   'ui.settings_track_recording': 'Nagrywanie śladu',
-  'ui.settings_version': 'Wersja',
+  'ui.settings_version': 'O aplikacji',
   'ui.settings_viewed_tile_cache': 'Obejrzane kafelki',
   'ui.setup': 'Konfiguracja',
   'ui.shaded_relief_usgs_us_only': 'Rzeźba cieniowana (USGS, tylko USA)',
@@ -1554,7 +1553,7 @@ export default {
   'ui.snap_lines_to_roads_and_trails': 'Przyciągaj linie do dróg i szlaków',
   'ui.snap_to_trail_drawing': 'Przyciągaj do szlaków (rysowanie)',
   'ui.snow_depth_noaa_nohrsc': 'Grubość śniegu (NOAA NOHRSC)',
-  'ui.sound': 'Przesmyk morski',
+  'ui.sound': 'Szeroka cieśnina',
   'ui.specializations': 'Specjalizacje',
   'ui.springs_drinking_water': 'Źródła i woda pitna',
   'ui.springs_water_waterfalls': 'Źródła, woda i wodospady',
@@ -1703,7 +1702,7 @@ export default {
   'ui.viewpoints': 'Punkty widokowe',
   'ui.viewpoints_picnic_sites': 'Punkty widokowe i miejsca piknikowe',
   'ui.viewshed': 'Obszar widoczności',
-  'ui.viewshed_line_of_sight': 'Obszar widoczności / linia wzroku',
+  'ui.viewshed_line_of_sight': 'Obszar widoczności / linia widoczności',
   'ui.violet': 'Fioletowy',
   'ui.voice_message': 'Wiadomość głosowa',
   'ui.waiting_for_peers_to_join': 'Czekanie, aż dołączą inni…',
