@@ -1421,6 +1421,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "(None — unfiled)",
   "North",
   "North arrow (true / grid / magnetic)",
+  "Not a link: it must begin with https://",
   "not a QUARLITH POI file",
   "Not a valid map payload",
   "Not a valid .quarl map file",

@@ -27,7 +27,10 @@ export async function pluginsInstallLink(): Promise<void> {
     okLabel: 'OK',
   });
   const address = answer?.trim() ?? '';
-  if (/^https?:\/\//i.test(address)) await installForUser((manager) => manager.installFromUrl(address));
+  if (/^https?:\/\/./i.test(address)) await installForUser((manager) => manager.installFromUrl(address));
+  else if (address && address !== 'https://') {
+    showToast(translateText('Not a link: it must begin with https://'), { type: 'warn' });
+  }
 }
 
 /** Only desktop browsers have it. */
