@@ -177,7 +177,7 @@ export default {
   'ui.azure_maps_road': 'Azure Maps ceste',
   'ui.azure_maps_satellite': 'Azure Maps satelit',
   'ui.back': 'Nazad',
-  'ui.back_online': 'Ponovno na mreži',
+  'ui.back_online': 'Ponovo na mreži',
   'ui.backcountry_airstrips_airfields_viewed_areas_saved_for_offline':
     'Piste i aerodromi u divljini — pregledana područja čuvaju se za korišćenje van mreže',
   'ui.backcountry_shelters_bothies': 'Skloništa i kolibe u divljini',
@@ -249,7 +249,7 @@ export default {
   'ui.camera': 'Kamera',
   'ui.camera_blocked': 'Kamera blokirana',
   'ui.camera_permission_is_needed_to_scan_a_code':
-    'Za skeniranje koda potrebna je dozvola za kameru. Uključite je u Podešavanja ▸ Omogući dozvole i pokušajte ponovno.',
+    'Za skeniranje koda potrebna je dozvola za kameru. Uključite je u Podešavanja ▸ Omogući dozvole i pokušajte ponovo.',
   'ui.campgrounds_caravan_sites_backcountry_huts_z14_offline_from':
     'Kampovi, mjesta za kamp-prikolice i planinske kolibe (z14+) — van mreže iz pločica karte',
   'ui.campgrounds_huts': 'Kampovi i kolibe',
@@ -408,13 +408,14 @@ export default {
     'Kopiranje nije moguće — detalji su u Podešavanja ▸ O aplikaciji ▸ Dijagnostika aplikacije',
   'ui.could_not_create_marker': 'Oznaku nije moguće napraviti',
   'ui.could_not_draw_the_qr_code_for_this': 'QR kod ove karte nije moguće nacrtati.',
-  'ui.could_not_generate_the_qr_code_read_out': 'QR kod nije moguće napraviti — umjesto toga pročitajte kod sesije.',
+  'ui.could_not_generate_the_qr_code_read_out':
+    'QR kod nije moguće napraviti — umjesto toga pročitajte kod sesije naglas.',
   'ui.could_not_join_error': 'Pridruživanje nije uspjelo: {error}',
   'ui.could_not_load_avalanche_forecast_offline': 'Prognozu lavina nije moguće učitati (van mreže?)',
   'ui.could_not_load_county_and_provincial_lines': 'Granice okruga i provincija nije moguće učitati',
-  'ui.could_not_load_earthquakes_offline': 'Potrese nije moguće učitati (van mreže?)',
+  'ui.could_not_load_earthquakes_offline': 'Zemljotrese nije moguće učitati (van mreže?)',
   'ui.could_not_load_elevation_data_check_your_connection':
-    'Podatke o visini nije moguće učitati — provjerite vezu i pokušajte ponovno.',
+    'Podatke o visini nije moguće učitati — provjerite vezu i pokušajte ponovo.',
   'ui.could_not_load_fws_hunt_units': 'FWS lovne jedinice nije moguće učitati',
   'ui.could_not_load_satellite_fire_detections_offline':
     'Satelitska otkrivanja požara nije moguće učitati (van mreže?)',
@@ -431,9 +432,9 @@ export default {
   'ui.could_not_open_optionlabel_set_it_in_android':
     '„{optionLabel}” nije moguće otvoriti — podesite u Android podešavanja ▸ Aplikacije ▸ QUARLITH ▸ Dozvole ▸ Lokacija.',
   'ui.could_not_open_that_saved_map': 'Tu sačuvanu kartu nije moguće otvoriti',
-  'ui.could_not_reach_the_server_check_your_connection': 'Server nije dostupan. Provjerite vezu i pokušajte ponovno.',
+  'ui.could_not_reach_the_server_check_your_connection': 'Server nije dostupan. Provjerite vezu i pokušajte ponovo.',
   'ui.could_not_reach_the_server_your_report_is':
-    'Server nije dostupan. Vaša prijava je sačuvana i biće poslata kad ponovno budete na mreži — ili pišite na {SUPPORT_EMAIL}.',
+    'Server nije dostupan. Vaša prijava je sačuvana i biće poslata kad ponovo budete na mreži — ili pišite na {SUPPORT_EMAIL}.',
   'ui.could_not_read_a_session_code_type_it': 'Kod sesije nije moguće pročitati. Unesite ga s ekrana člana tima.',
   'ui.could_not_read_that_code_error': 'Taj kod nije moguće pročitati: {error}',
   'ui.could_not_rejoin_team_sync_open_team_sync':

@@ -289,13 +289,13 @@ export default {
   'ui.choose_the_one_you_meant': 'Изберете го тој што го мислевте',
   'ui.circle': 'Круг',
   'ui.circular_scale': 'Кружна скала',
-  'ui.civil_dawn_dusk': 'Граѓански самрак',
+  'ui.civil_dawn_dusk': 'Граѓанска зора / самрак',
   'ui.classic': 'Класичен',
   'ui.clear': 'Исчисти',
   'ui.clear_all': 'Исчисти сè',
   'ui.clear_all_2': 'Исчисти сè',
   'ui.clear_all_cached_map_tiles_your_saved_objects':
-    'Да се исчистат сите кеширани плочки? Вашите зачувани објекти не се засегнати.',
+    'Да се исчистат сите кеширани плочки? Вашите зачувани објекти остануваат.',
   'ui.clear_all_data': 'Исчисти ги сите податоци',
   'ui.clear_all_map_data': 'Исчисти ги сите податоци за картата',
   'ui.clear_all_map_objects_from_the_current_map':
@@ -403,7 +403,7 @@ export default {
   'ui.could_not_create_marker': 'Маркерот не може да се создаде',
   'ui.could_not_draw_the_qr_code_for_this': 'QR кодот за оваа карта не може да се нацрта.',
   'ui.could_not_generate_the_qr_code_read_out':
-    'QR-кодот не може да се направи — наместо тоа прочитајте го кодот на сесијата.',
+    'QR-кодот не може да се направи — наместо тоа прочитајте го кодот на сесијата на глас.',
   'ui.could_not_join_error': 'Влегувањето не успеа: {error}',
   'ui.could_not_load_avalanche_forecast_offline': 'Лавинската прогноза не може да се вчита (офлајн?)',
   'ui.could_not_load_county_and_provincial_lines': 'Границите на окрузите и провинциите не може да се вчитаат',
@@ -621,7 +621,7 @@ export default {
   'ui.fishing_spots': 'Места за риболов',
   'ui.fishing_spots_zoom_10_viewed_areas_saved_for':
     'Места за риболов (зум ≥ 10) — прегледаните делови се зачувуваат за офлајн',
-  'ui.fit_current_view': 'Собери го сегашниот поглед',
+  'ui.fit_current_view': 'Според сегашниот поглед',
   'ui.fjord': 'Фјорд',
   'ui.flood_zones_fema': 'Поплавни зони (FEMA)',
   'ui.folder': 'Папка',
@@ -635,7 +635,7 @@ export default {
   'ui.forgot_your_password': 'Ја заборавивте лозинката?',
   'ui.format': 'Формат',
   'ui.free_draw': 'Слободно цртање',
-  'ui.frees_storage_map_objects_are_untouched': 'Ослободува простор — објектите од картата не се допираат',
+  'ui.frees_storage_map_objects_are_untouched': 'Ослободува простор — објектите од картата остануваат',
   'ui.friends': 'Пријатели',
   'ui.from_a_link': 'Од врска',
   'ui.from_link': 'Од врска',
