@@ -52,7 +52,11 @@ test('a receiver is found at its speed, and connects by itself until the user di
   expect(element('extGnssSub').textContent).toBe('Finding the receiver’s speed · trying 38400 baud…');
   element('extGnssBtn').click(); // changes nothing
   await vi.advanceTimersByTimeAsync(4000);
-  expect(element('extGnssSub').textContent).toMatch(/^Connected · 8 satellites · fix \ds ago$/);
+  // The row is renewed once the browser has seen that it is in view, however long that takes.
+  await vi.waitFor(
+    () => expect(element('extGnssSub').textContent).toMatch(/^Connected · 8 satellites · fix \ds ago$/),
+    { timeout: 10_000 },
+  );
   expect(port.open.mock.calls).toEqual([9600, 38_400, 38_400].map((baudRate) => [{ baudRate }]));
   expect(gps.ownPosition?.getLatLng().lat).toBeCloseTo(48.1173, 4);
 
