@@ -4,6 +4,7 @@
  */
 import { attempt, recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import { oneTabAtATime } from '../../core/one-tab';
 import { isUnreachable } from '../../core/service-requests';
 import type { SyncCycle } from './sync-cycle';
 import type { createSyncRequests } from './sync-request';
@@ -94,9 +95,7 @@ export function createCloudSyncClient(
     if (turn) return;
     turn = new AbortController();
     const { signal } = turn;
-    // Pages without https have no locks, and hardly ever a second tab.
-    const work = () => syncInTurn(signal);
-    const run = () => (navigator.locks ? navigator.locks.request('quarlith-cloud-sync', work) : work());
+    const run = () => oneTabAtATime('quarlith-cloud-sync', () => syncInTurn(signal));
     void attempt('cloud-sync', run).finally(() => {
       turn = undefined;
       if (client.running && (isSeen() || isAnotherWanted)) takeTurn();

@@ -4,6 +4,7 @@
  */
 import { recordError } from '../../core/error-log';
 import { isOnline } from '../../core/network';
+import { oneTabAtATime } from '../../core/one-tab';
 import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
 import { readLocalText } from '../../core/storage/local-text';
 import { type FeedbackReport, sendFeedbackReport } from './report';
@@ -62,12 +63,9 @@ function takeOut(sent: QueuedFeedback): void {
   if (place >= 0) writeFeedbackQueue(queue.toSpliced(place, 1));
 }
 
-/** One tab at a time, or a report would arrive twice. Pages that don't come over a secure connection have no locks. */
-const withQueue = <Result>(work: () => Promise<Result>): Promise<Result> =>
-  navigator.locks ? (navigator.locks.request('quarlith-feedback', work) as Promise<Result>) : work();
-
+/** From one tab at a time, or a report would arrive twice. */
 export const flushFeedbackQueue = (): Promise<{ sent: number; kept: number }> =>
-  withQueue(async () => {
+  oneTabAtATime('quarlith-feedback', async () => {
     await restoreLastingTexts();
     const counts = { sent: 0, kept: 0 };
     for (const entry of readFeedbackQueue()) {

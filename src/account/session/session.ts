@@ -1,5 +1,6 @@
 /** Signing in and out, and what keeps a session alive. `account-state.ts` tells who is signed in. */
 import { moduleState } from '../../core/module-state';
+import { oneTabAtATime } from '../../core/one-tab';
 import { callAccountApi, requestAccount } from './account-api';
 import { loadAccountRecord, readAccountRecord, removeAccountRecord, saveAccountRecord } from './account-record';
 import {
@@ -73,15 +74,12 @@ export const createAccount = (
 export function renewSession(refused = sessionToken()): Promise<boolean> {
   if (!isSignedIn()) return Promise.resolve(false);
   if (refused !== sessionToken()) return Promise.resolve(true);
-  state.renewal ??= oneTabAtATime(refreshSession).finally(() => {
+  // The service takes a token once: two tabs would end each other's session.
+  state.renewal ??= oneTabAtATime('quarlith-account-renewal', refreshSession).finally(() => {
     state.renewal = undefined;
   });
   return state.renewal;
 }
-
-/** The service takes a token once: two tabs would end each other's session. */
-const oneTabAtATime = <Result>(work: () => Promise<Result>): Promise<Result> =>
-  navigator.locks ? navigator.locks.request('quarlith-account-renewal', work) : work(); // pages without https have none
 
 async function refreshSession(): Promise<boolean> {
   const session = currentSession();
