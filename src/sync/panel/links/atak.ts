@@ -16,6 +16,7 @@ import {
   baudField,
   linkButton,
   linkSection,
+  listRow,
   readBaudRate,
   requireText,
   runLinkAction,
@@ -97,22 +98,12 @@ function contactList(isConnected: boolean) {
   `;
 }
 
-const row = (mark: unknown, name: string, details: string) => html`
-  <li class="ui-row">
-    ${mark}
-    <span class="ui-row-text">
-      <span class="ui-row-label">${name}</span>
-      <span class="ui-row-sub">${details}</span>
-    </span>
-  </li>
-`;
-
 function contactRow(contact: TakContact) {
   const { callsign, uid, frozen, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
   const name = callsign || uid;
   if (isFriendlyTrack(contact)) {
     const dot = html`<span class="sync-color" style="background:#00e5ff"></span>`;
-    return row(dot, name, frozen ? lastSeenText(ts) : 'TAK');
+    return listRow(dot, name, frozen ? lastSeenText(ts) : 'TAK');
   }
   const percent = (share: number): string => `${Math.round(share * 100)}%`;
   const scores = [
@@ -122,7 +113,7 @@ function contactRow(contact: TakContact) {
   ];
   const details = [scores.filter(Boolean).join(' '), remarks?.slice(0, 40)].filter(Boolean).join(' · ');
   const mark = html`<span style="color:${detectionColor(contact)}">${icon('warning')}</span>`;
-  return row(mark, name, details);
+  return listRow(mark, name, details);
 }
 
 function detectionColor({ cot_type: type, score }: TakContact): string {

@@ -12,6 +12,7 @@ import {
   baudField,
   linkButton,
   linkSection,
+  listRow,
   readBaudRate,
   requireText,
   runLinkAction,
@@ -97,15 +98,7 @@ function droneRow({ id, alt, headingDeg, battery, satellites, groundspeed, armed
     groundspeed == null ? '' : `${groundspeed.toFixed(1)} m/s`,
     armed ? 'ARMED' : '',
   ];
-  return html`
-    <li class="ui-row">
-      ${icon('drone')}
-      <span class="ui-row-text">
-        <span class="ui-row-label">${translateText('Drone {id}', { id })}</span>
-        <span class="ui-row-sub">${details.filter(Boolean).join(' · ')}</span>
-      </span>
-    </li>
-  `;
+  return listRow(icon('drone'), translateText('Drone {id}', { id }), details.filter(Boolean).join(' · '));
 }
 
 export async function connectSyncDrone(): Promise<void> {

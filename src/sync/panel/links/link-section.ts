@@ -24,6 +24,17 @@ export const linkSection = ({ id, title, status, content }: Section) => html`
   </details>
 `;
 
+/** For what a link has told: a contact, a drone. */
+export const listRow = (mark: TemplateResult, name: string, details: string) => html`
+  <li class="ui-row">
+    ${mark}
+    <span class="ui-row-text">
+      <span class="ui-row-label">${name}</span>
+      <span class="ui-row-sub">${details}</span>
+    </span>
+  </li>
+`;
+
 /** Short, for a section that is closed. */
 export function statusText(status: LinkStatus): string {
   if (status === 'open') return translateText('Connected');
