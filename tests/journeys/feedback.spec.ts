@@ -38,7 +38,12 @@ test('feedback written without a signal arrives after the next start, once', asy
 
 test('without an account service, nothing of it shows, and nobody asks for it', async ({ page }) => {
   const asked: string[] = [];
-  page.on('request', (request) => /\/(v1|health)\b/.test(request.url()) && asked.push(request.url()));
+  // The services for elevations, which the map asks when it has the time, have such addresses too.
+  const isElevation = (url: string) => /^https:\/\/api\.(open-meteo|opentopodata|open-elevation)\./.test(url);
+  page.on('request', (request) => {
+    const url = request.url();
+    if (/\/(v1|health)\b/.test(url) && !isElevation(url)) asked.push(url);
+  });
   await openApp(page);
   await page.locator('#btnMenu').click();
   const drawer = page.locator('#drawer');
