@@ -35,6 +35,12 @@ for (const file of modules) {
     });
 }
 
+// One such rule anywhere has the browser restyle the whole page whenever an element comes, goes or opens.
+for (const file of readdirSync('src', { recursive: true }).filter((name) => name.endsWith('.css'))) {
+  const [rule] = readFileSync(join('src', file), 'utf8').match(/.*:has\(.*\)( [>~+])? (\*|:not\().*/) ?? [];
+  if (rule) faults.push(`src/${file} doesn't name the elements that it changes: ${rule.trim()}`);
+}
+
 // Each call to a feature reaches one, or stands on the list of what is still to come.
 const code = modules.map((file) => readFileSync(join('src', file), 'utf8')).join('\n');
 const markup = readdirSync('src', { recursive: true })
