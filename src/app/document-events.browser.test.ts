@@ -78,12 +78,12 @@ test('opening a panel closes the other sheets, and a tab opens and closes its ow
 });
 
 test('what a panel covers takes no keys, and the map takes taps as soon as the panel closes', async () => {
-  const inPage = (id: string) => document.getElementById(id)?.inert === false;
+  const inPage = (id: string) => document.getElementById(id)?.matches(':not([inert], .ct-sheet:not(.open))');
   const inReach = () => ['map3d', 'brControls', 'bottomNav', 'objPanel', 'settingsModal'].filter(inPage);
   await page.viewport(390, 844);
   const all = inReach();
   run('openObjPanel');
-  expect(inReach()).toEqual(all.filter((id) => !['map3d', 'brControls'].includes(id)));
+  expect(inReach()).toEqual(['bottomNav', 'objPanel']);
   openObjectEditor({ type: 'marker' });
   expect(inReach()).toEqual(['map3d']); // it can be moved beside the dialog
   run('closeEditDialog');

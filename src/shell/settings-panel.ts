@@ -11,8 +11,8 @@ const findCategory = (key: string) => [...listCategories()].find((category) => c
 export function openSettings(): void {
   const build = document.getElementById('smInstalledBuild');
   if (build) build.textContent = APP_VERSION;
-  showSettingsPage('');
   openPanel('settingsModal');
+  showSettingsPage('');
   showCacheSize();
 }
 

@@ -41,21 +41,24 @@ export function setPanelOpen(id: string, open: boolean): void {
   }
 }
 
+const closedLayers = '.ct-sheet:not(.open), :is(.ct-backdrop, .ct-over-backdrop):not(.open, .show)';
+const pageLayers = `:is(body, main, #addObjWrap) > :not(main, #addObjWrap, ${closedLayers})`;
+
 /**
  * Takes the keys from all that lies below an open panel's backdrop. The layout decides what does, so this runs again
  * when it changes. A map that can be moved beside the panel keeps its keys.
  */
 export function coverPage(): void {
-  const layers = [...document.querySelectorAll<HTMLElement>(':is(body, main, #addObjWrap) > :not(main, #addObjWrap)')];
-  const heightOf = (layer: Element): number => Number(getComputedStyle(layer).zIndex) || 0;
-  const backdrops = layers.filter(
-    (layer) =>
-      layer.matches(':is(.ct-backdrop, .ct-over-backdrop):is(.open, .show)') &&
-      getComputedStyle(layer).display !== 'none',
-  );
-  const covered = Math.max(0, ...backdrops.map(heightOf));
-  const isMapCovered = backdrops.some((backdrop) => getComputedStyle(backdrop).pointerEvents !== 'none');
-  for (const layer of layers) layer.inert = layer.id === 'map3d' ? isMapCovered : heightOf(layer) < covered;
+  // All is read before anything changes: the browser would style the page anew for each layer.
+  const layers = [...document.querySelectorAll<HTMLElement>(pageLayers)].map((element) => {
+    const { zIndex, display, pointerEvents } = getComputedStyle(element);
+    const isBackdrop = display !== 'none' && element.matches('.ct-backdrop, .ct-over-backdrop');
+    return { element, height: Number(zIndex) || 0, isBackdrop, takesTaps: pointerEvents !== 'none' };
+  });
+  const backdrops = layers.filter(({ isBackdrop }) => isBackdrop);
+  const covered = Math.max(0, ...backdrops.map(({ height }) => height));
+  const isMapCovered = backdrops.some(({ takesTaps }) => takesTaps);
+  for (const { element, height } of layers) element.inert = element.id === 'map3d' ? isMapCovered : height < covered;
 }
 
 /** A panel opened from another one, closed since, gives the focus to what had opened that one. */

@@ -35,8 +35,8 @@ export function openLayerCatalog(): void {
   const field = document.querySelector<HTMLInputElement>('#catalogSearch');
   if (field) field.value = '';
   filterLayerCatalog('');
-  document.getElementById('layerCatalogList')?.scrollTo(0, 0);
   openPanelOver('layerCatalogSheet');
+  document.getElementById('layerCatalogList')?.scrollTo(0, 0);
 }
 
 /** `back` returns to the picker that the catalogue was opened from. */

@@ -26,6 +26,11 @@ const names = (): string[] =>
 const nextFrame = () => new Promise(requestAnimationFrame);
 const { openObjPanel, deleteAllObjects, bulkOpPeriod, deleteFolderById, addOpPeriod } = list;
 
+async function openList(): Promise<void> {
+  openObjPanel();
+  await nextFrame();
+}
+
 /** Reads the question that is open, and answers it. */
 async function answer(button: 'ok' | 'cancel', text?: string): Promise<string> {
   const box = await eventually(() => element('#qDlgBackdrop.open .q-dlg') ?? expect.fail());
@@ -50,7 +55,7 @@ beforeEach(() => {
 });
 
 test('the open list follows the items and its filter; the count is of all items', async () => {
-  openObjPanel();
+  await openList();
   expect(element('#objectsList')?.textContent).toContain('No items yet.');
   add('Base Camp');
   add('Hut');
@@ -66,7 +71,7 @@ test('the open list follows the items and its filter; the count is of all items'
 
 test('of thousands of items only those in view are on the page, and the keyboard reaches the others', async () => {
   for (let index = 0; index < 3000; index++) add(`Item ${index}`);
-  openObjPanel();
+  await openList();
   expect(names().length).toBeLessThan(60);
 
   const reached = new Set<string>();
@@ -82,16 +87,16 @@ test('of thousands of items only those in view are on the page, and the keyboard
   expect(document.activeElement?.closest('.obj-row')?.textContent).toContain('Item 30');
 });
 
-test('names from strangers are shown as text', () => {
+test('names from strangers are shown as text', async () => {
   add('<img src=x>', { color: 'red;background:url(x)' });
-  openObjPanel();
+  await openList();
   expect(names()).toEqual(['<img src=x>']);
   expect(element('.obj-kind')?.getAttribute('style')).toBe('--obj-color:#ef4444');
 });
 
 test('an item is deleted from its menu, the focus goes to the next row, and undo puts it back', async () => {
   for (const name of ['One', 'Two', 'Three']) add(name);
-  openObjPanel();
+  await openList();
   const menuButton = document.querySelectorAll<HTMLElement>('.obj-menu-btn')[1];
   menuButton.focus();
   await userEvent.keyboard('{Enter}');
@@ -110,7 +115,7 @@ test('an item is deleted from its menu, the focus goes to the next row, and undo
 test('"Delete All" says what it deletes, and does no more', async () => {
   add('Camp 1');
   add('Hut');
-  openObjPanel();
+  await openList();
   void deleteAllObjects();
   expect(await answer('cancel')).toBe('Delete all 2 map items?');
 

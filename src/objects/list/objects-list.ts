@@ -20,7 +20,7 @@ const state = moduleState(() => ({
 
 export function openObjPanel(): void {
   openPanel('objPanel');
-  renderObjectsList();
+  renderSoon(); // before the panel is first seen, and in a task of its own
 }
 
 export function filterObjects(text: unknown): void {

@@ -70,8 +70,8 @@ export function openMapLegend(): void {
   draw('mapLegendList', html`${groups} ${legendGroup(translateText('Good to know'), html`<ul>${notes}</ul>`)}`);
   const list = document.getElementById('mapLegendList');
   if (list) list.tabIndex = 0; // the arrow keys scroll it, though nothing in it can be pressed
-  list?.scrollTo(0, 0);
   openPanelOver('mapLegendSheet');
+  list?.scrollTo(0, 0);
 }
 
 export const closeMapLegend = (): void => closePanel('mapLegendSheet');
