@@ -103,11 +103,18 @@ test('the app starts without a network after one visit', async ({ page, context 
   await expect(page.locator('#bottomNav')).toBeVisible();
 });
 
+test('on a slow line the page asks for its scripts together, not one after another', async ({ page }) => {
+  await page.route('**/head/appearance.js', () => {}); // the first one never comes
+  const asked = [/early-press/, /style-.*css/, /maplibre-.*js/].map((file) => page.waitForRequest(file));
+  await page.goto('/', { waitUntil: 'commit' });
+  await Promise.all(asked);
+});
+
 test('the map waits for at most 120 kB of script beside the renderer', async ({ page, request }) => {
   await page.goto('/');
   const scripts = page.locator('script[src], link[rel=modulepreload]');
   const addresses = await scripts.evaluateAll((list) => list.map((each) => Object(each).src ?? Object(each).href));
-  const own = addresses.filter((address) => !address.includes('maplibre'));
+  const own = [...new Set(addresses)].filter((address) => !address.includes('maplibre'));
   const sizes = await Promise.all(
     own.map(async (address) => gzipSync(await (await request.get(address)).body()).length),
   );
