@@ -3,6 +3,7 @@ import { validateStyleMin } from '@maplibre/maplibre-gl-style-spec';
 import { addProtocol } from 'maplibre-gl';
 import { expect } from 'vitest';
 import { services } from '../core/services';
+import { wait } from '../core/timing';
 import { initBaseLayers } from '../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../map/map-view';
 import { makeBaseCurrent } from '../map/picker/basemap-switch';
@@ -25,6 +26,7 @@ export async function showSmallMap(): Promise<MapView> {
   createMapView([46.5, 8], 10);
   const map = currentMap() as MapView;
   await map.once('load');
+  await wait(0); // the app completes the map
   return map;
 }
 

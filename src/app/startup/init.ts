@@ -2,6 +2,7 @@
 import { accountApiBase } from '../../account/session/service-address';
 import { markBootStep } from '../../core/boot-trace';
 import { attempt } from '../../core/error-log';
+import { wait } from '../../core/timing';
 import { showBaseThumbnail } from '../../map/basemaps/base-thumbnail';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { startMapTools } from '../../map/drawing/map-tools';
@@ -19,6 +20,7 @@ const steps: (() => unknown)[] = [
   startTranslation,
   readSettings,
   registerProtocols,
+  () => wait(0), // the browser answers taps, and starts the renderer's worker
   createMap,
   settleSettings,
   () => hydrateIcons(),

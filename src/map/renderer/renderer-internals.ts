@@ -271,8 +271,7 @@ export function watchWebglContext(map: MapView, tag: string): void {
   const { webgl } = mapDiagnostics;
   const canvas = map.getCanvas();
   const readName = (): void => readRendererName(canvas);
-  map.once('load', readName);
-  setTimeout(readName, 500);
+  readName(); // later the question would wait for all that is being drawn
   const watch = new AbortController();
   map.once('remove', () => watch.abort()); // which ends the context on purpose
   const onEvent = (name: string, count: () => void): void =>

@@ -63,6 +63,8 @@ export async function fetchAppStyle(address: string, signal?: AbortSignal): Prom
   if (!response.ok) throw new Error(`bundled style ${response.status} for ${path}`);
   const style: StyleSpecification = await response.json();
   for (const source of Object.values(style.sources)) connectSource(source);
+  // Else each change of a layer's look, such as by the style tweaks, has the map drawn for a third of a second.
+  style.transition = { duration: 0 };
   return translateStyleLabels(absolutizeStyleUrls(style));
 }
 

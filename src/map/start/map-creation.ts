@@ -32,7 +32,7 @@ import { _tuneTerrainQuality, _tuneTileCoverage, watchWebglContext } from '../re
 import { transformMapRequest } from '../renderer/request-transform';
 import { installAppTileHalo } from '../renderer/tile-halo';
 import { registerMapProtocols } from '../renderer/url-schemes';
-import { buildBasemapStyle } from '../styles/basemap-style';
+import { buildBasemapStyle, isShippedStyle } from '../styles/basemap-style';
 import { stripTerrainFromStyle } from '../styles/resolve-style';
 import { reapplyMapState } from '../styles/restore-map-state';
 
@@ -79,6 +79,7 @@ function createRenderer(centre: PointInput, zoom: number, profile: DeviceProfile
   return new RendererMap({
     container: 'map3d',
     style: isFlat ? stripTerrainFromStyle(style) : style,
+    validateStyle: !isShippedStyle(currentBaseKey()),
     center: [lng, lat],
     zoom,
     pitch: isFlat ? 0 : 50,
@@ -111,7 +112,7 @@ function completeWhenReady(map: MapView): void {
     isComplete = true;
     completeMap(map);
   };
-  map.once('load', complete);
+  map.once('load', () => setTimeout(complete)); // the first frame is shown first
   void mapReady().then(complete);
 }
 

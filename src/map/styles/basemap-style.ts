@@ -15,6 +15,9 @@ import { noteStyleBuiltOffline } from './style-built-offline';
 export const archiveIdOf = (key: string): string | null =>
   key.startsWith('archive:') ? key.slice('archive:'.length) : null;
 
+/** The tests check the style files of the app. For the renderer that takes as long as all else that it does with one. */
+export const isShippedStyle = (key: string): boolean => vectorBasemaps.has(key);
+
 /**
  * A vector basemap gives the address of its style file. A vector archive gets its generic style here, since choosing a
  * better one takes time.

@@ -5,6 +5,7 @@ import { currentViewMode, dropMapTerrain, viewModeUsesTerrain } from '../camera/
 import { readCamera, showViewMode } from '../camera/view-mode-limits';
 import { currentMap, type MapView } from '../map-view';
 import { refreshTerrainSource } from '../renderer/terrain-source';
+import { isShippedStyle } from './basemap-style';
 import { resolveBasemapStyle } from './resolve-style';
 import { reapplyMapState } from './restore-map-state';
 
@@ -18,7 +19,7 @@ const state = moduleState(() => ({
  * True when the style is on the map, false when a newer one has taken its place. Rejects when the renderer refuses the
  * style; the map is then empty.
  */
-export function setStyleAndWait(map: MapView, style: StyleSpecification): Promise<boolean> {
+export function setStyleAndWait(map: MapView, style: StyleSpecification, validate = true): Promise<boolean> {
   state.endWaiting();
   return new Promise((resolve, reject) => {
     const settle = (report: () => void) => {
@@ -36,7 +37,7 @@ export function setStyleAndWait(map: MapView, style: StyleSpecification): Promis
     map.on('error', onError);
     state.endWaiting = () => settle(() => resolve(false));
     // With the usual comparison, a style that equals the one on the map would report nothing.
-    map.setStyle(style, { diff: false });
+    map.setStyle(style, { diff: false, validate });
   });
 }
 
@@ -68,7 +69,7 @@ async function replaceStyle(key: string): Promise<void> {
   if (!style || !isNewest()) return successor();
   const camera = readCamera(map);
   dropMapTerrain(map);
-  if (!(await setStyleAndWait(map, style))) return successor();
+  if (!(await setStyleAndWait(map, style, !isShippedStyle(key)))) return successor();
   showViewMode(camera);
   reapplyMapState();
 }
