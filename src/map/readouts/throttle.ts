@@ -1,10 +1,10 @@
 /** Limits how often a readout is drawn while the map moves. */
 
 /** In ms. All readouts have the same, and so change in the same frames: the browser then lays the page out less often. */
-const interval = 120;
+const readoutInterval = 120;
 
 /** Requests run at once after a pause of the interval, else at its end. */
-export function createThrottle(run: () => void) {
+export function createThrottle(run: () => void, interval = readoutInterval) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastRun = Number.NEGATIVE_INFINITY;
 

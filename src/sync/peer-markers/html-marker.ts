@@ -20,6 +20,8 @@ const state = moduleState(() => ({
   map: null as MapView | null,
   /** Of the map. Asking for it while the map moves would have the page laid out in each frame. */
   size: { x: 0, y: 0 },
+  /** Its longitude, which tells what copy of the world is shown. */
+  middle: 0,
 }));
 
 /** Null without a map. A press shows the tooltip, unless something else opens. */
@@ -70,7 +72,11 @@ function followMap(map: MapView): void {
   if (state.map === map) return;
   state.map = map;
   state.size = map.getSize();
-  map.on('move', showWhoComesIntoSight);
+  state.middle = map.getCenter().lng;
+  map.on('move', () => {
+    state.middle = map.getCenter().lng;
+    showWhoComesIntoSight();
+  });
   map.on('idle', showThoseInSight); // terrain and globe move them too
   map.on('resize', () => {
     state.size = map.getSize();
@@ -80,10 +86,10 @@ function followMap(map: MapView): void {
 
 /** In CSS pixels, `beyond` where the mark can just be seen. */
 function isInSight(marker: Marker, reachAside: number, beyond: number): boolean {
-  const { map, size } = state;
+  const { map, size, middle } = state;
   if (!map) return false;
   const { lng, lat } = marker.getLngLat();
-  const { x, y } = map.project([lng + 360 * Math.round((map.getCenter().lng - lng) / 360), lat]);
+  const { x, y } = map.project([lng + 360 * Math.round((middle - lng) / 360), lat]);
   const [aside, above] = [reachAside + beyond, reach + beyond];
   return x > -aside && x < size.x + aside && y > -above && y < size.y + above;
 }
@@ -108,12 +114,13 @@ function showIfInSight(marker: Marker): void {
   else marker.remove();
 }
 
-/** In steps too small to be seen: each new size paints the mark anew, also while the map moves. */
-export function scaleHtmlMarker(marker: Marker, scaleAt: (zoom: number) => number): void {
-  const zoom = currentMap()?.getZoom() ?? Number.NaN;
-  const text = scaleAt(Math.round(zoom * 4) / 4).toFixed(3);
-  const { style } = marker.getElement();
-  if (style.getPropertyValue('--ql-peer-scale') !== text) style.setProperty('--ql-peer-scale', text);
+/**
+ * Sets a CSS variable of all marks to their size for the zoom, in steps of less than a pixel: each new size paints them
+ * anew. On a mark itself, it would have the browser work out the mark's whole style whenever it moves.
+ */
+export function scaleHtmlMarkers(variable: string, scaleAt: (zoom: number) => number): void {
+  const map = currentMap();
+  map?.getCanvasContainer().style.setProperty(variable, scaleAt(Math.round(map.getZoom() * 2) / 2).toFixed(3));
 }
 
 export const peerNameLabel = (name?: string, seen = '') => html`

@@ -21,16 +21,23 @@ export const mixColor = (from: Rgb, to: Rgb, fraction: number): string =>
 export const relativeHeading = (heading: unknown, bearing: number): number =>
   Number.isFinite(heading) ? ((((heading as number) - (bearing || 0)) % 360) + 360) % 360 : 0;
 
+/**
+ * A white line through the ball with black ends. Its points are worked out here: a turned group would cost the browser
+ * something in each frame while the map moves.
+ */
+function tick(degrees: number) {
+  const angle = (degrees * Math.PI) / 180;
+  const at = (radius: number): string =>
+    `${(12 + radius * Math.sin(angle)).toFixed(2)} ${(12 - radius * Math.cos(angle)).toFixed(2)}`;
+  return svg`
+    <path class="peer-tick" d="M${at(9)}L${at(-9)}" stroke="#fff" stroke-opacity="0.6" stroke-width="1.3"></path>
+    <path d="M${at(10.4)}L${at(6.8)}M${at(-6.8)}L${at(-10.4)}" stroke="#000" stroke-width="2.6"></path>`;
+}
+
 /** The tick shows where the person goes. Without a rotation there is none. */
 export function peerBallSvg(color: string, rotation: number | null, size: number) {
   const rgb = parseHexColor(color);
   const id = `ql-ball-${toHex(rgb)}`;
-  const tick = (angle: number) => svg`
-    <g transform="rotate(${angle.toFixed(1)} 12 12)">
-      <line x1="12" y1="3" x2="12" y2="21" stroke="#fff" stroke-opacity="0.6" stroke-width="1.3"></line>
-      <rect x="10.7" y="1.6" width="2.6" height="3.6"></rect>
-      <rect x="10.7" y="18.8" width="2.6" height="3.6"></rect>
-    </g>`;
   return html`
     <svg class="peer-ball" width=${size} height=${size} viewBox="0 0 24 24" aria-hidden="true">
       <radialGradient id=${id} cx="0.4" cy="0.36" r="0.72">

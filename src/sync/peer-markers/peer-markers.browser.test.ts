@@ -17,18 +17,32 @@ afterEach(removeSmallMap);
 const report = (key: string, position: object) =>
   handlePeerPosition({ ...map.getCenter(), ts: Date.now(), name: 'Ana', color: '#f0a', ...position }, key);
 const markers = () => [...document.querySelectorAll<HTMLElement>('.peer-marker')];
-const tickAngle = () => markers()[0].querySelector('g')?.getAttribute('transform');
+function tickAngle(): number {
+  const { x, y } = (markers()[0].querySelector('.peer-tick') as SVGPathElement).getPointAtLength(0);
+  return Math.round((Math.atan2(x - 12, 12 - y) * 180) / Math.PI);
+}
 
 test('a teammate is on the map with name and heading, also on a turned map, and leaves it', async () => {
   report('p1', { name: '<b>Ana & Co</b>', heading: 90 });
   await expect.poll(() => markers()[0]?.textContent?.trim()).toBe('<b>Ana & Co</b>');
   expect(markers()[0].title).toBe('<b>Ana & Co</b> · Member');
   expect(markers()[0].querySelector('#ql-ball-ff00aa')).not.toBeNull();
-  expect(tickAngle()).toBe('rotate(90.0 12 12)');
+  expect(tickAngle()).toBe(90);
   map.setBearing(30);
-  await expect.poll(tickAngle).toBe('rotate(60.0 12 12)');
+  await expect.poll(tickAngle).toBe(60);
   removeAllPeers();
   await expect.poll(markers).toHaveLength(0);
+});
+
+test('a teammate grows as the map zooms in', async () => {
+  report('p1', {});
+  await expect.poll(markers).toHaveLength(1);
+  const sizeAt = (zoom: number): number => {
+    map.jumpTo({ zoom });
+    return (markers()[0].querySelector('.peer-ball') as SVGElement).getBoundingClientRect().width;
+  };
+  expect(sizeAt(7)).toBeCloseTo(24 * 0.8);
+  expect(sizeAt(12)).toBeCloseTo(24);
 });
 
 test('someone silent is grey, with the time', async () => {

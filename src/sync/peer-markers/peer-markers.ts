@@ -17,11 +17,14 @@ import {
   moveHtmlMarker,
   peerNameLabel,
   removeHtmlMarker,
-  scaleHtmlMarker,
+  scaleHtmlMarkers,
   updateHtmlMarker,
 } from './html-marker';
 import { lastSeenText } from './last-seen';
 import { peerBallSvg, relativeHeading } from './peer-ball';
+
+/** In ms. People report every few seconds. */
+const drawInterval = 500;
 
 const state = moduleState(() => ({ drawn: new Map<string, { peer: SyncPeer; marker: Marker }>() }));
 
@@ -64,17 +67,12 @@ function drawPeer(peer: SyncPeer): void {
   const marker = known?.marker ?? addHtmlMarker(lat, lng, content, peerTooltip(peer));
   if (!marker) return;
   state.drawn.set(peerId, { peer, marker });
-  if (!known) {
-    scaleHtmlMarker(marker, peerMarkerScale);
-    return;
-  }
+  if (!known) return;
   if (known.peer.lat !== lat || known.peer.lng !== lng) moveHtmlMarker(marker, lat, lng);
   updateHtmlMarker(marker, content, peerTooltip(peer));
 }
 
-function rescaleMarkers(): void {
-  for (const { marker } of state.drawn.values()) scaleHtmlMarker(marker, peerMarkerScale);
-}
+const rescaleMarkers = (): void => scaleHtmlMarkers('--ql-peer-scale', peerMarkerScale);
 
 /** The ticks show the true heading on a turned map. */
 function redrawHeadingMarkers(): void {
@@ -86,9 +84,10 @@ function redrawHeadingMarkers(): void {
 
 export function showPeersOnMap(): void {
   // Each change has the browser paint the page anew, so those of a large team are drawn together.
-  const { request: drawSoon } = createThrottle(oncePerFrame(drawPeers));
+  const { request: drawSoon } = createThrottle(oncePerFrame(drawPeers), drawInterval);
   teamEvents.peers.add(drawSoon);
-  currentMap()?.on('zoom', oncePerFrame(rescaleMarkers));
+  currentMap()?.on('zoom', rescaleMarkers);
   currentMap()?.on('rotate', oncePerFrame(redrawHeadingMarkers));
+  rescaleMarkers();
   drawSoon();
 }

@@ -42,7 +42,9 @@ test('a found person can be accepted on the map, and is there after a reload', a
 
 test('a person is a ball with a name, drawn again only when something has changed', async () => {
   report('A', { cot_type: 'a-f-G', course: 90 });
-  await expect.poll(() => markers()[0]?.querySelector('g')?.getAttribute('transform')).toBe('rotate(90.0 12 12)');
+  await expect.poll(() => markers()[0]?.querySelector('.peer-tick')?.getAttribute('d')).toBe('M21.00 12.00L3.00 12.00');
+  map.jumpTo({ zoom: 5 });
+  expect(markers()[0].querySelector('.peer-ball')?.getBoundingClientRect().width).toBeCloseTo(18 * 0.45);
   expect(markers()[0].textContent).toContain('UAV <1>');
   const changes = vi.fn();
   new MutationObserver(changes).observe(markers()[0], { subtree: true, childList: true, attributes: true });
@@ -50,5 +52,5 @@ test('a person is a ball with a name, drawn again only when something has change
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   expect(changes).not.toHaveBeenCalled();
   report('A', { cot_type: 'a-f-G', course: 90, takv_platform: 'WinTAK' });
-  await expect.poll(() => markers()[0].querySelector('g')).toBeNull();
+  await expect.poll(() => markers()[0].querySelector('.peer-tick')).toBeNull();
 });

@@ -10,7 +10,7 @@ import {
   moveHtmlMarker,
   peerNameLabel,
   removeHtmlMarker,
-  scaleHtmlMarker,
+  scaleHtmlMarkers,
   updateHtmlMarker,
 } from '../peer-markers/html-marker';
 import { lastSeenText } from '../peer-markers/last-seen';
@@ -81,21 +81,17 @@ function drawContact(contact: TakContact): void {
 
 function addMarker(contact: TakContact): Marker | null {
   const { uid, lat, lon } = contact;
-  const isPerson = isFriendlyTrack(contact);
-  const open = isPerson ? undefined : () => openDetectionReviewPopup(uid);
-  const marker = addHtmlMarker(lat, lon, contactMarkerHtml(contact), tooltip(contact), open);
-  if (marker && isPerson) scaleHtmlMarker(marker, trackMarkerScale);
-  return marker;
+  const open = isFriendlyTrack(contact) ? undefined : () => openDetectionReviewPopup(uid);
+  return addHtmlMarker(lat, lon, contactMarkerHtml(contact), tooltip(contact), open);
 }
 
-function rescaleMarkers(): void {
-  for (const { marker, isPerson } of state.drawn.values()) if (isPerson) scaleHtmlMarker(marker, trackMarkerScale);
-}
+const rescaleMarkers = (): void => scaleHtmlMarkers('--ql-track-scale', trackMarkerScale);
 
 export function showContactsOnMap(): void {
   const drawSoon = oncePerFrame(drawContacts);
   teamEvents.peers.add(drawSoon);
-  currentMap()?.on('zoom', oncePerFrame(rescaleMarkers));
+  currentMap()?.on('zoom', rescaleMarkers);
   currentMap()?.on('rotate', drawSoon); // the ticks show the true course on a turned map
+  rescaleMarkers();
   drawSoon();
 }
