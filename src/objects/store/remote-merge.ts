@@ -4,7 +4,7 @@ import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
 import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
 import { itemFields } from './object-fields';
-import { createMapObject, dropObjects, findObject } from './object-store';
+import { addToFolder, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
 import { deletionOf } from './publishing';
@@ -30,23 +30,33 @@ function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): b
   return true;
 }
 
-/** Merges one record from elsewhere. What is no usable item, or was deleted here later, changes nothing. */
-export function applyRemoteItem(outside: unknown, source: MergeSource): void {
-  const record = sanitizeMapObject(outside, source === 'account');
-  if (!record || (source === 'tak' && isOwnTakEcho(record))) return;
+/** The item, if the record has changed it. */
+function takeRecord(record: MapObject, source: MergeSource): MapObject | undefined {
   if (itemTombstones.blocks(record.id, record.updatedAt)) {
     // The sender doesn't know of the deletion.
     if (source !== 'account' && source !== 'tak') resendDelete(record.id);
-    return;
+    return undefined;
   }
   itemTombstones.unbury(record.id);
   const known = findObject(record.id);
-  if (!known || mergeRecord(known, record, source)) {
-    tellItems({ changed: [known ?? createMapObject(record)], from: { link: source } });
+  if (!known) return addToFolder(record);
+  return mergeRecord(known, record, source) ? known : undefined;
+}
+
+/** Merges records from elsewhere, as one change. What is no usable item, or was deleted here later, changes nothing. */
+export function applyRemoteItems(outside: readonly unknown[], source: MergeSource): void {
+  const records = outside
+    .flatMap((each) => sanitizeMapObject(each, source === 'account') ?? [])
+    .filter((record) => source !== 'tak' || !isOwnTakEcho(record));
+  const changed = [...new Set(records.flatMap((record) => takeRecord(record, source) ?? []))];
+  if (changed.length > 0) {
+    tellItems({ changed, from: { link: source } });
     scheduleObjectsSave();
   }
-  if (extractOwnObjectId(record.id) === null) scheduleDuplicateSweep();
+  if (records.some(({ id }) => extractOwnObjectId(id) === null)) scheduleDuplicateSweep();
 }
+
+export const applyRemoteItem = (outside: unknown, source: MergeSource): void => applyRemoteItems([outside], source);
 
 /** Removes an item that was deleted elsewhere at this time. */
 export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?: number): void {

@@ -3,6 +3,7 @@
  * turn comes: what changes while it waits is sent once.
  */
 import { recordError } from '../../core/error-log';
+import { readNumber } from '../../objects/store/field-readers';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 import { findObject, mapObjects } from '../../objects/store/object-store';
@@ -54,7 +55,7 @@ export class ItemQueue {
 
   /** Somebody has sent this to everybody. */
   notePassed({ id, updatedAt }: Partial<MapObject>): void {
-    this.#passed.set(String(id), Number(updatedAt) || 0);
+    this.#passed.set(String(id), readNumber(updatedAt) ?? 0);
   }
 
   /** The link is closed. When it opens again, all items are sent. */

@@ -1,7 +1,8 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
 import type { CotRecord } from '../../exchange/cot/cot-record';
-import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
+import type { ObjectId } from '../../objects/store/map-object';
+import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
@@ -18,6 +19,8 @@ type Payload = Record<string, unknown>;
 const gatheringTime = 50;
 const mostAtOnce = 500;
 
+type Arrival = { type: 'obj' | 'del'; payload: Payload; from: string };
+
 const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
 
 export class OpenSession implements ChannelEvents {
@@ -29,7 +32,7 @@ export class OpenSession implements ChannelEvents {
   #hasMet = false;
   #isClosed = false;
   /** What others have changed, in its order. */
-  #arrived: (() => void)[] = [];
+  #arrived: Arrival[] = [];
   #taking: ReturnType<typeof setTimeout> | undefined;
 
   constructor({ code, transport }: Pick<SavedSyncSession, 'code' | 'transport'>) {
@@ -98,23 +101,36 @@ export class OpenSession implements ChannelEvents {
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
     if (type === 'cot') void attempt('session-cot', () => takeCot(payload));
-    const { id } = payload;
-    if (type === 'del' && isId(id)) this.#takeSoon(() => removeRemoteObject(id, from));
-    if (type === 'obj') {
+    if (type === 'del' && isId(payload.id)) this.#takeSoon({ type, payload, from });
+    if (type === 'obj' && isId(payload.id)) {
       this.items.notePassed(payload);
-      this.#takeSoon(() => applyRemoteItem(payload, from));
+      this.#takeSoon({ type, payload, from });
     }
   }
 
-  #takeSoon(change: () => void): void {
-    this.#arrived.push(change);
-    this.#taking ??= setTimeout(() => this.#takeArrived(), gatheringTime);
+  /** Takes what has arrived when a portion is full, or soon. */
+  #takeSoon(arrival: Arrival): void {
+    this.#arrived.push(arrival);
+    if (this.#arrived.length >= mostAtOnce) this.#takeArrived();
+    else this.#taking ??= setTimeout(() => this.#takeArrived(), gatheringTime);
   }
 
   #takeArrived(): void {
+    clearTimeout(this.#taking);
     this.#taking = undefined;
-    for (const change of this.#arrived.splice(0, mostAtOnce)) void attempt('take-item', change);
-    if (this.#arrived.length > 0) this.#taking = setTimeout(() => this.#takeArrived());
+    const arrived = this.#arrived.splice(0);
+    let records: Payload[] = [];
+    for (const [place, { type, payload, from }] of arrived.entries()) {
+      if (type === 'del') {
+        void attempt('take-item', () => removeRemoteObject(payload.id as ObjectId, from));
+        continue;
+      }
+      // Items that one member has sent in a row are one change.
+      records.push(payload);
+      if (arrived[place + 1]?.type === 'obj' && arrived[place + 1].from === from) continue;
+      void attempt('take-item', () => applyRemoteItems(records, from));
+      records = [];
+    }
   }
 
   /** In a room, both sides greet each other when they meet. Over a relay, only the newcomer speaks by itself. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { gps } from '../../location/position/gps-state';
 import { deleteObject } from '../../objects/store/deletion';
+import { itemFeed } from '../../objects/store/item-feed';
 import { addMapObject, changeItems } from '../../objects/store/local-changes';
 import { findObject, mapObjects } from '../../objects/store/object-store';
 import { fakeRelay } from '../../testing/fake-relay';
@@ -57,6 +58,20 @@ test('a newcomer is answered at once, and gets the items that no one else has se
   relay.say('hi', { ...ada, answer: true });
   await vi.advanceTimersByTimeAsync(3000);
   expect(relay.take('obj')).toEqual([]);
+});
+
+test('a flood of items is taken in its order and in a few changes, each from its sender', async () => {
+  await join();
+  const senders: unknown[] = [];
+  itemFeed.add(({ changed, from }) => changed.length > 0 && senders.push(from));
+  for (let count = 0; count < 600; count++) relay.say('obj', marker(`m${count}`, { updatedAt: 1 }));
+  relay.say('obj', marker('bad', { latlng: { lat: 95, lng: 8 }, updatedAt: { valueOf: 1, toString: 1 } }));
+  relay.say('del', { id: 'm599' });
+  relay.say('obj', marker('m0', { name: 'renamed', updatedAt: 2 }), 'pmember02');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(mapObjects()).toHaveLength(599);
+  expect([findObject('m0')?.name, findObject('m599')]).toEqual(['renamed', undefined]);
+  expect(senders).toEqual(['pmember01', 'pmember01', 'pmember02'].map((link) => ({ link })));
 });
 
 test('after a gap, what was changed and deleted meanwhile is so for all', async () => {
