@@ -71,44 +71,32 @@ export function removeHtmlMarker(marker: Marker): void {
 function followMap(map: MapView): void {
   if (state.map === map) return;
   state.map = map;
-  state.size = map.getSize();
-  state.middle = map.getCenter().lng;
-  map.on('move', () => {
-    state.middle = map.getCenter().lng;
-    showWhoComesIntoSight();
-  });
-  map.on('idle', showThoseInSight); // terrain and globe move them too
-  map.on('resize', () => {
+  const measure = (): void => {
     state.size = map.getSize();
     showThoseInSight();
-  });
+  };
+  map.on('move', showThoseInSight);
+  map.on('idle', showThoseInSight); // terrain and globe move them too
+  map.on('resize', measure);
+  measure();
 }
 
-/** In CSS pixels, `beyond` where the mark can just be seen. */
-function isInSight(marker: Marker, reachAside: number, beyond: number): boolean {
+function isInSight(marker: Marker): boolean {
   const { map, size, middle } = state;
   if (!map) return false;
   const { lng, lat } = marker.getLngLat();
   const { x, y } = map.project([lng + 360 * Math.round((middle - lng) / 360), lat]);
-  const [aside, above] = [reachAside + beyond, reach + beyond];
-  return x > -aside && x < size.x + aside && y > -above && y < size.y + above;
-}
-
-/** A frame in which marks only move costs the browser much less: whoever is about to come does so with the first. */
-function showWhoComesIntoSight(): void {
-  for (const [marker, reachAside] of state.marks) {
-    if (marker.getElement().isConnected || !isInSight(marker, reachAside, 0)) continue;
-    showThoseInSight();
-    return;
-  }
+  const aside = state.marks.get(marker) ?? 0;
+  return x > -aside && x < size.x + aside && y > -reach && y < size.y + reach;
 }
 
 function showThoseInSight(): void {
+  state.middle = state.map?.getCenter().lng ?? 0;
   for (const marker of state.marks.keys()) showIfInSight(marker);
 }
 
 function showIfInSight(marker: Marker): void {
-  const isShown = isInSight(marker, state.marks.get(marker) ?? 0, 40);
+  const isShown = isInSight(marker);
   if (isShown === marker.getElement().isConnected) return;
   if (isShown) marker.addTo(state.map as unknown as RendererMap);
   else marker.remove();
