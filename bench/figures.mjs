@@ -6,10 +6,20 @@ export const median = (values) => {
   return (sorted[Math.floor((sorted.length - 1) / 2)] + sorted[Math.ceil((sorted.length - 1) / 2)]) / 2;
 };
 
-/** Counts the rounds of a measurement, as many as fit into this time; a median takes three. */
-export function* rounds(seconds) {
-  const end = performance.now() + seconds * 1000;
-  for (let round = 0; round < 3 || (round < 10 && performance.now() < end); round++) {
+/** A run of all groups has little time for each. */
+export const pace = { isHurried: false };
+
+/** For how long the map is moved. */
+export const movingSeconds = () => (pace.isHurried ? 4 : 10);
+
+/**
+ * Counts the rounds of a measurement, as many as fit into this time; a median takes three. For pages that are measured at
+ * the same time, `isSteady`, one is enough in a hurry.
+ */
+export function* rounds(seconds, { isSteady = false } = {}) {
+  const least = pace.isHurried && isSteady ? 1 : 3;
+  const end = pace.isHurried ? 0 : performance.now() + seconds * 1000;
+  for (let round = 0; round < least || (round < 20 && performance.now() < end); round++) {
     if (process.stderr.isTTY) process.stderr.write(`\r  round ${round + 1} \r`);
     yield round;
   }

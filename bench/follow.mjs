@@ -1,10 +1,12 @@
 // What following the user costs beside the bare renderer, which gets the same camera and one symbol to turn.
+import { movingSeconds } from './figures.mjs';
 import { comparePages, openPage, readStyle } from './map.mjs';
 
-const frames = 625;
 // In milliseconds
 const frameTime = 16;
 const symbolInterval = 120;
+
+const countFrames = () => (movingSeconds() * 1000) / frameTime;
 
 /** A device that tells positions and headings when the measurement wants it to. */
 export function replaceDevice() {
@@ -40,14 +42,14 @@ async function readStyleWithoutUser(page) {
 }
 
 /**
- * Ten seconds of the pages' own clock, frame by frame: however long the machine takes to draw, what the page does now and
+ * Some seconds of the pages' own clock, frame by frame: however long the machine takes to draw, what the page does now and
  * then comes as often as on a phone. Calls `step` of the page's `bench` before each frame.
  */
 async function runFrames(page) {
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
   await page.evaluate((frameTime) => setInterval(() => globalThis.followBench.step(), frameTime), frameTime);
-  for (let frame = 0; frame < frames; frame++) await page.clock.runFor(frameTime);
+  for (let frame = 0; frame < countFrames(); frame++) await page.clock.runFor(frameTime);
   return page.evaluate(() => ({
     frames: globalThis.followBench.drawn,
     features: globalThis._quarlMap.queryRenderedFeatures().length,
@@ -72,7 +74,7 @@ async function follow(page) {
   });
   const result = await runFrames(page);
   const turned = result.path.filter(({ bearing }, index) => bearing !== result.path[index - 1]?.bearing).length;
-  if (turned < frames * 0.8) throw new Error(`The map turned in ${turned} frames only`);
+  if (turned < countFrames() * 0.8) throw new Error(`The map turned in ${turned} frames only`);
   return result;
 }
 
@@ -138,5 +140,5 @@ export async function measureFollowing(browser, address) {
     openPage(browser, `${address}/bare.html`, { style, move: (page) => replay(page, path) }),
   );
   await app.measure(); // the bare page needs its way
-  await comparePages({ app, bare }, 60, 'Main thread, ten seconds of following heading up', 1.25);
+  await comparePages({ app, bare }, 60, `Main thread, ${movingSeconds()} seconds of following heading up`, 1.25);
 }

@@ -81,8 +81,7 @@ const printLongTasks = (label, tasks) =>
   );
 
 export async function measureItems(browser, address) {
-  const empty = await openPage(browser, address);
-  const page = await openPage(browser, address);
+  const [empty, page] = await Promise.all([openPage(browser, address), openPage(browser, address)]);
   await page.evaluate(() => globalThis.quarlBench.fill());
   await measureStarts(page, empty);
   await empty.context().close();

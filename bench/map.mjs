@@ -1,5 +1,5 @@
-// How much the app adds to the bare renderer: both pages are measured in turns.
-import { median, printRatio, rounds, viewport } from './figures.mjs';
+// How much the app adds to the bare renderer: both pages are measured at the same time.
+import { median, movingSeconds, printRatio, rounds, viewport } from './figures.mjs';
 
 /** Notes when the page's map has first drawn everything, and of what style that was: later the app adds to it. */
 function watchFirstMap() {
@@ -16,7 +16,7 @@ function watchFirstMap() {
   });
 }
 
-const moveAround = (page) => page.evaluate(() => globalThis.moveAround());
+export const moveAround = (page) => page.evaluate((seconds) => globalThis.moveAround(seconds), movingSeconds());
 
 /** The style of the page's map, with the images that the app has drawn for it. */
 export const readStyle = (page) =>
@@ -46,7 +46,10 @@ export async function openPage(
   await page.addInitScript(script);
   await page.addInitScript((appStyle) => Object.assign(globalThis, { appStyle }), style);
   await page.goto(address);
-  const waitForMap = () => page.waitForFunction(() => globalThis.firstMapAt);
+  const waitForMap = () =>
+    page.waitForFunction(() => globalThis.firstMapAt && (globalThis.moveAround || globalThis.isAlone), null, {
+      polling: 200,
+    });
   await waitForMap();
   await page.evaluate(() => globalThis._quarlMap.jumpTo({ center: [8, 46], zoom: 4 }));
   await page.waitForTimeout(4000); // lets the app store this place and install its service worker
@@ -58,7 +61,7 @@ export async function openPage(
     return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
   };
   const start = async () => {
-    await page.reload();
+    await page.goto(address);
     await waitForMap();
     return page.evaluate(() => globalThis.firstMapAt);
   };
@@ -70,7 +73,8 @@ export async function openPage(
       cachedTiles = 0;
       await start();
       await prepare(page);
-      await page.waitForTimeout(1500);
+      await page.waitForLoadState('networkidle'); // the app has loaded its features
+      await page.waitForTimeout(1000);
       const before = await mainThreadTime();
       const { frames, features } = await move(page);
       if (features === 0) throw new Error(`${address} shows no tiles`);
@@ -81,15 +85,22 @@ export async function openPage(
   };
 }
 
+/** The app twice, each with its options. */
+export const openTwoPages = (browser, address, first, second) =>
+  Promise.all([first, second].map((options) => openPage(browser, `${address}/`, options)));
+
 /** The renderer alone, with the style of the app's page. */
 export const openBarePage = async (browser, address, app, options) =>
   openPage(browser, `${address}/bare.html`, { style: await app.readStyle(), ...options });
 
-/** Measures the main thread of both pages in turns, for about as many seconds, and closes them. */
+/**
+ * Measures the main thread of both pages, for about as many seconds, and closes them. They run at the same time: from one
+ * quarter of a minute to the next, the same work can take a machine a quarter longer.
+ */
 export async function comparePages(pages, seconds, label, limit = 1.15, base = 'bare renderer') {
   const results = { app: [], bare: [] };
-  for (const round of rounds(seconds)) {
-    for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) results[name].push(await pages[name].measure());
+  for (const _ of rounds(seconds, { isSteady: true })) {
+    await Promise.all(Object.entries(pages).map(async ([name, page]) => results[name].push(await page.measure())));
   }
   if (results.app.some(({ cachedTiles }) => cachedTiles === 0)) {
     throw new Error("The app's tiles didn't come by way of its service worker");
@@ -105,7 +116,7 @@ export async function comparePages(pages, seconds, label, limit = 1.15, base = '
 export async function measureMap(browser, address) {
   const app = await openPage(browser, `${address}/`);
   const bare = await openBarePage(browser, address, app);
-  await comparePages({ app, bare }, 60, 'Main thread, ten seconds of panning and zooming');
+  await comparePages({ app, bare }, 60, `Main thread, ${movingSeconds()} seconds of panning and zooming`);
 }
 
 /** The desktop workspace with the map items beside the map, which is as large as the bare one. */

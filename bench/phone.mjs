@@ -1,9 +1,8 @@
 // What a day in the field costs on a phone that is four times slower.
-import { median, printFrames, printRatio, rounds, viewport } from './figures.mjs';
+import { median, pace, printFrames, printRatio, rounds, viewport } from './figures.mjs';
 import { replaceDevice } from './follow.mjs';
 import { longestTask } from './tasks.mjs';
 
-const positions = 60;
 const frameTime = 16; // ms
 const steps = 10; // in which the renderer's worker answers
 const rest = 480; // ms of the page's clock, in which labels fade
@@ -26,6 +25,7 @@ async function openApp(browser, address, options = {}) {
 
 /** How often the map is drawn for a user who walks on while the map stands still. */
 export async function measurePositions(browser, address) {
+  const positions = pace.isHurried ? 10 : 60;
   const page = await openApp(browser, address, { permissions: ['geolocation'] });
   await page.evaluate(() => globalThis._quarlMap.jumpTo({ center: [8, 46], zoom: 4 }));
   await page.locator('#locateBtn').click();
@@ -67,20 +67,20 @@ export async function measurePositions(browser, address) {
 
 /** Until the list can be used, with 10,000 items and without any. */
 export async function measureItemsPanel(browser, address) {
-  const times = [];
-  for (const isFilled of [true, false]) {
-    const page = await openApp(browser, address);
-    if (isFilled) await page.evaluate(() => globalThis.quarlBench.fill());
-    await page.waitForTimeout(3000);
-    await slowDown(page);
-    const tasks = [];
-    for (const _ of rounds(15)) {
-      tasks.push(await longestTask(page, () => page.locator('#btnObjects').click()));
+  const pages = await Promise.all([openApp(browser, address), openApp(browser, address)]);
+  await pages[0].evaluate(() => globalThis.quarlBench.fill());
+  // For so long after its start, the app draws the map and tidies up by itself.
+  for (const page of pages) await page.waitForFunction(() => performance.now() > 21_000);
+  for (const page of pages) await slowDown(page);
+  const tasks = pages.map(() => []);
+  for (const round of rounds(50)) {
+    for (const place of round % 2 ? [1, 0] : [0, 1]) {
+      const page = pages[place];
+      tasks[place].push(await longestTask(page, () => page.locator('#btnObjects').click(), 1000));
       await page.locator('#objPanel [data-click="closeObjPanel"]').click();
-      await page.waitForTimeout(1000);
+      await page.waitForTimeout(500);
     }
-    times.push(median(tasks));
-    await page.context().close();
   }
-  printRatio('Longest task when Map Items opens with 10,000 items', times, 'without items', 1.5);
+  printRatio('Longest task when Map Items opens with 10,000 items', tasks.map(median), 'without items', 1.5);
+  for (const page of pages) await page.context().close();
 }

@@ -1,12 +1,12 @@
 // What plugins cost: one that draws, and those that wait.
 import { median, printRatio, rounds, viewport } from './figures.mjs';
-import { comparePages, openPage } from './map.mjs';
+import { comparePages, openTwoPages } from './map.mjs';
 
 export async function measurePluginPoints(browser, address) {
   const page = await browser.newPage({ viewport });
   page.setDefaultTimeout(120_000); // for a busy machine
   await page.goto(address);
-  await page.waitForFunction(() => globalThis._quarlMap?.loaded());
+  await page.waitForFunction(() => globalThis.pluginBench && globalThis._quarlMap?.loaded());
   await page.waitForTimeout(4000); // lets the app install its service worker
   const times = { plugin: [], engine: [] };
   for (const round of rounds(15)) {
@@ -22,8 +22,7 @@ export async function measurePluginPoints(browser, address) {
 export async function measureIdlePlugins(browser, address) {
   const waitForPlugins = (page) =>
     page.waitForFunction(async () => (await globalThis.pluginBench.countRunning()) === 10);
-  const app = await openPage(browser, `${address}/`, { prepare: waitForPlugins });
+  const [app, bare] = await openTwoPages(browser, address, { prepare: waitForPlugins });
   await app.page.evaluate(() => globalThis.pluginBench.installIdle());
-  const bare = await openPage(browser, `${address}/`);
   await comparePages({ app, bare }, 30, 'Main thread, the same panning with ten idle plugins', 1.05, 'without plugins');
 }

@@ -1,5 +1,5 @@
 // `npm run bench`: what the app adds to the bare renderer, how it bears a map full of items, and how fast its archives
-// are. Everything is measured in one run, in turns with what it is compared to, so that the machine counts for both.
+// are. Everything is measured in one run, together with what it is compared to, so that the machine counts for both.
 import { spawn } from 'node:child_process';
 import { availableParallelism, loadavg } from 'node:os';
 import { parseArgs } from 'node:util';
@@ -7,6 +7,7 @@ import { chromium } from '@playwright/test';
 import { build } from 'vite';
 import { chromiumPath } from '../scripts/chromium.mjs';
 import { measureArchives } from './archives.mjs';
+import { pace } from './figures.mjs';
 import { measureFollowing } from './follow.mjs';
 import { measureItems } from './items.mjs';
 import { measureMap, measureWorkspace } from './map.mjs';
@@ -41,34 +42,26 @@ if (unknown.length > 0) console.error(`There is no group ${unknown.join(', ')}.\
 if (values.help || unknown.length > 0) {
   const list = Object.entries(groups).map(([name, { about }]) => `  ${name.padEnd(10)}${about}`);
   console.log(
-    `npm run bench                 measures everything, in ${longestRun} minutes at most\nnpm run bench -- items paper  measures these groups:\n\n${list.join('\n')}`,
+    `npm run bench                 measures everything briefly, in ${longestRun} minutes at most\nnpm run bench -- items paper  measures these groups thoroughly:\n\n${list.join('\n')}`,
   );
   process.exit(unknown.length > 0 ? 1 : 0);
 }
 
+pace.isHurried = positionals.length === 0;
 const started = performance.now();
 const minutes = () => (performance.now() - started) / 60_000;
 
 const port = Number(process.env.TEST_PORT ?? 4822);
 const address = `http://localhost:${port}`;
 
-/** Gives the measurements a way to the app's own functions. */
-const pageScripts = [
-  'items-page',
-  'terrain-page',
-  'points-page',
-  'paper-page',
-  'people-page',
-  'sync-page',
-  'plugins-page',
-  'camera-path',
-];
+/**
+ * The scripts of the measurements load by themselves, and not where the start is measured: they would bring
+ * half of the app into its first view.
+ */
 const openApp = {
   name: 'open-app-for-bench',
   transform: (code, id) =>
-    id.endsWith('/src/app/main.ts')
-      ? code + pageScripts.map((name) => `\nimport '/bench/${name}.ts';`).join('')
-      : undefined,
+    id.endsWith('/src/app/main.ts') ? `${code}\nif (!globalThis.isAlone) import('/bench/page-scripts.ts');` : undefined,
 };
 
 const [load] = loadavg();
@@ -114,13 +107,14 @@ const names = positionals.length > 0 ? positionals : Object.keys(groups);
 const left = [];
 try {
   for (const [index, name] of names.entries()) {
-    // A busy machine would go on for hours.
-    if (positionals.length === 0 && minutes() > longestRun) {
+    // A busy machine would go on for hours. The last groups take up to a minute each.
+    if (pace.isHurried && minutes() > longestRun - 1) {
       left.push(name);
       continue;
     }
     console.log(`\n[${index + 1}/${names.length}] ${name}: ${groups[name].about}`);
     await measureGroup(groups[name].measures);
+    console.log(`(${minutes().toFixed(1)} minutes so far)`);
   }
 } finally {
   server.kill();

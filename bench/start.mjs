@@ -4,37 +4,36 @@ import { openPage } from './map.mjs';
 import { slowDown } from './phone.mjs';
 import { longestTask } from './tasks.mjs';
 
-export async function measureStart(browser, address) {
-  const app = await openPage(browser, `${address}/`);
-  await app.start();
-  // The app adds labels and contours once the first map is complete: the bare page must not wait for them.
-  const style = await app.page.evaluate(() => globalThis.firstStyle);
-  const bare = await openPage(browser, `${address}/bare.html`, { style });
-  const pages = { app, bare };
-  const times = { app: [], bare: [] };
-  for (const round of rounds(40)) {
-    for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) {
-      times[name].push(await pages[name].start());
-      await pages[name].page.waitForTimeout(1500); // until it is idle, and doesn't hinder the other
+/**
+ * The medians of what `measure` answers for each page, in turns. Each start begins on an empty page, and the other page is
+ * empty meanwhile: an app that still loads its features would hold up the next start.
+ */
+async function compareStarts(pages, seconds, measure) {
+  const results = pages.map(() => []);
+  const leave = ({ page }) => page.goto('about:blank').then(() => page.waitForTimeout(400));
+  await Promise.all(pages.map(leave));
+  for (const round of rounds(seconds)) {
+    for (const place of round % 2 ? [1, 0] : [0, 1]) {
+      results[place].push(await measure(pages[place]));
+      await leave(pages[place]);
     }
   }
-  printRatio('First complete map, from navigation', [median(times.app), median(times.bare)], 'bare renderer', 1.1);
-  await measureLongestTask(browser, address, app);
-  for (const { close } of Object.values(pages)) await close();
+  return results.map(median);
 }
 
-/** The bare page gets all that the app has on its map in the end. */
-async function measureLongestTask(browser, address, app) {
-  const bare = await openPage(browser, `${address}/bare.html`, { style: await app.readStyle() });
-  const longest = [];
-  for (const { page, start } of [app, bare]) {
-    await slowDown(page);
-    const tasks = [];
-    for (const _ of rounds(20)) tasks.push(await longestTask(page, start));
-    longest.push(median(tasks));
-  }
-  console.log(
-    `Longest task at start, four times slower: ${longest[0].toFixed(0)} ms (aim: 500), bare renderer ${longest[1].toFixed(0)} ms`,
-  );
-  await bare.close();
+export async function measureStart(browser, address) {
+  const app = await openPage(browser, `${address}/`, { script: () => Object.assign(globalThis, { isAlone: true }) });
+  // The app adds labels and contours once the first map is complete: the bare page must not wait for them.
+  const style = await app.page.evaluate(() => globalThis.firstStyle);
+  const pages = [app, await openPage(browser, `${address}/bare.html`, { style })];
+  for (const { start } of pages) await start(); // the browser keeps the code of a script that it has run twice
+
+  const times = await compareStarts(pages, 60, ({ start }) => start());
+  printRatio('First complete map, from navigation', times, 'bare renderer', 1.1);
+
+  for (const { page } of pages) await slowDown(page);
+  const longest = await compareStarts(pages, 60, ({ page, start }) => longestTask(page, start));
+  const [own, bare] = longest.map((time) => time.toFixed(0));
+  console.log(`Longest task at start, four times slower: ${own} ms (aim: 500), bare renderer ${bare} ms`);
+  for (const { close } of pages) await close();
 }

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { runnerImport } from 'vite';
 import { median, printRatio, rounds } from './figures.mjs';
-import { openPage } from './map.mjs';
+import { moveAround, openTwoPages } from './map.mjs';
 
 const email = 'ann@example.org';
 
@@ -25,11 +25,11 @@ async function serveAccount() {
 
 export async function measureSync(browser, address) {
   const { service, ...account } = await serveAccount();
-  const [app, bare] = [await openPage(browser, `${address}/`), await openPage(browser, `${address}/`)];
-  for (const { page } of [app, bare]) await page.evaluate(() => globalThis.syncBench.fill());
+  const [app, bare] = await openTwoPages(browser, address);
+  await Promise.all([app, bare].map(({ page }) => page.evaluate(() => globalThis.syncBench.fill())));
   await app.page.evaluate((address) => localStorage.setItem('quarl_api_base', address), account.address);
   await app.page.evaluate((token) => globalThis.syncBench.signIn(token), service.signIn(email));
-  for (const { start } of [app, bare]) await start();
+  await Promise.all([app.start(), bare.start()]);
   await app.page.waitForFunction(() => globalThis.syncBench.isSynced());
   const count = service.itemsOf(email).length;
   if (count !== 10_050) throw new Error(`The account has ${count} items`);
@@ -37,15 +37,13 @@ export async function measureSync(browser, address) {
   const work = { app: [], bare: [] };
   const pages = { app, bare };
   for (const { page } of [app, bare]) await page.evaluate(() => globalThis.syncBench.changeItems());
-  for (const round of rounds(60)) {
-    for (const name of round % 2 ? ['bare', 'app'] : ['app', 'bare']) {
-      const { page, mainThreadTime } = pages[name];
-      const before = await mainThreadTime();
-      await page.evaluate(() => globalThis.moveAround());
-      await page.waitForTimeout(3000); // the last change is sent
-      work[name].push((await mainThreadTime()) - before);
-    }
-  }
+  const measure = async ([name, { page, mainThreadTime }]) => {
+    const before = await mainThreadTime();
+    await moveAround(page);
+    await page.waitForTimeout(3000); // the last change is sent
+    work[name].push((await mainThreadTime()) - before);
+  };
+  for (const _ of rounds(60, { isSteady: true })) await Promise.all(Object.entries(pages).map(measure));
   const label = 'Main thread, the same panning while 10,050 items are synced and one changes each second';
   printRatio(label, [median(work.app), median(work.bare)], 'without an account', 1.05);
   const sent = service.requests.filter(({ method }) => method === 'POST').length;

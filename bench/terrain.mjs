@@ -1,6 +1,6 @@
 // How fast the app shades the terrain: new tiles until they are on the map.
 import { median, printRatio, rounds, viewport } from './figures.mjs';
-import { comparePages, openPage } from './map.mjs';
+import { comparePages, openTwoPages } from './map.mjs';
 
 export async function measureShading(browser, address) {
   const page = await browser.newPage({ viewport });
@@ -22,10 +22,9 @@ export async function measureShading(browser, address) {
 
 /** Both pages are the app: one shades the slopes, the other shows pictures that are ready. */
 export async function measureShadedMap(browser, address) {
-  const openWith = (overlay) =>
-    openPage(browser, `${address}/`, {
-      prepare: (page) => page.evaluate((overlay) => globalThis.terrainBench[overlay](), overlay),
-    });
-  const pages = { app: await openWith('showSlopes'), bare: await openWith('showPictures') };
-  await comparePages(pages, 40, 'Panning with slope angle on', 1.5, 'a ready-made overlay');
+  const showing = (overlay) => ({
+    prepare: (page) => page.evaluate((overlay) => globalThis.terrainBench[overlay](), overlay),
+  });
+  const [app, bare] = await openTwoPages(browser, address, showing('showSlopes'), showing('showPictures'));
+  await comparePages({ app, bare }, 40, 'Panning with slope angle on', 1.5, 'a ready-made overlay');
 }
