@@ -13,11 +13,11 @@ export const pace = { isHurried: false };
 export const movingSeconds = () => (pace.isHurried ? 4 : 10);
 
 /**
- * Counts the rounds of a measurement, as many as fit into this time; a median takes three. For pages that are measured at
- * the same time, `isSteady`, one is enough in a hurry.
+ * Counts the rounds of a measurement, as many as fit into this time; a median takes three. In a hurry two have to do, and
+ * one for pages that are measured at the same time, `isSteady`.
  */
 export function* rounds(seconds, { isSteady = false } = {}) {
-  const least = pace.isHurried && isSteady ? 1 : 3;
+  const least = pace.isHurried ? (isSteady ? 1 : 2) : 3;
   const end = pace.isHurried ? 0 : performance.now() + seconds * 1000;
   for (let round = 0; round < least || (round < 20 && performance.now() < end); round++) {
     if (process.stderr.isTTY) process.stderr.write(`\r  round ${round + 1} \r`);

@@ -88,12 +88,17 @@ await writeTiles('dist/assets/tiles');
 const server = spawn(process.execPath, ['scripts/start.mjs', '--no-build', '--port', String(port)]);
 await new Promise((resolve) => server.stdout.once('data', resolve));
 
-/** One that fails leaves the others. */
+/** A busy machine would go on for hours. */
+const timeUp = new Promise((resolve) => {
+  if (pace.isHurried) setTimeout(resolve, (longestRun - minutes()) * 60_000 - 5000, 'late').unref();
+});
+
+/** One that fails leaves the others. False when the time is up. */
 async function measureGroup(measures) {
   for (const measure of measures) {
     const browser = await chromium.launch({ executablePath: chromiumPath() });
     try {
-      await measure(browser, address);
+      if ((await Promise.race([measure(browser, address), timeUp])) === 'late') return false;
     } catch (error) {
       console.error(`${measure.name} failed:`, error);
       process.exitCode = 1;
@@ -101,19 +106,16 @@ async function measureGroup(measures) {
       await browser.close();
     }
   }
+  return true;
 }
 
 const names = positionals.length > 0 ? positionals : Object.keys(groups);
-const left = [];
+const left = [...names];
 try {
   for (const [index, name] of names.entries()) {
-    // A busy machine would go on for hours. The last groups take up to a minute each.
-    if (pace.isHurried && minutes() > longestRun - 1) {
-      left.push(name);
-      continue;
-    }
     console.log(`\n[${index + 1}/${names.length}] ${name}: ${groups[name].about}`);
-    await measureGroup(groups[name].measures);
+    if (!(await measureGroup(groups[name].measures))) break;
+    left.shift();
     console.log(`(${minutes().toFixed(1)} minutes so far)`);
   }
 } finally {
@@ -121,3 +123,4 @@ try {
 }
 console.log(`\nMeasured in ${minutes().toFixed(1)} minutes.`);
 if (left.length > 0) console.log(`The time was up before these: npm run bench -- ${left.join(' ')}`);
+process.exit(); // ends what the time has cut short
