@@ -1,14 +1,17 @@
 // How much the app adds to the bare renderer: both pages are measured at the same time.
 import { median, movingSeconds, printRatio, rounds, viewport } from './figures.mjs';
 
-/** Notes when the page's map has first drawn everything, and of what style that was: later the app adds to it. */
+/**
+ * Notes when the page's map has first drawn everything, and of what style that was. Right after that the app adds to it, so
+ * that the map comes to rest some frames later, and each time a different number.
+ */
 function watchFirstMap() {
   let map;
   Object.defineProperty(globalThis, '_quarlMap', {
     get: () => map,
     set: (created) => {
       map = created;
-      map.once('idle', () => {
+      map.once('load', () => {
         globalThis.firstMapAt = performance.now();
         globalThis.firstStyle = created.getStyle();
       });
