@@ -38,8 +38,9 @@ export async function completeSignIn(answer: SignInAnswer, isRemembered = true, 
   if (!sessionToken) return false;
   const { email, callsign } = readAccountRecord(answer.user);
   const session = { email: email ?? typedEmail ?? null, callsign, sessionToken, isRemembered };
-  changeSession(session, changeTo(session));
+  // Stored first: who sees that they are signed in may close the page at once.
   await (isRemembered ? saveAccountRecord(session) : removeAccountRecord());
+  changeSession(session, changeTo(session));
   restoreKeyManager.markChecked();
   if (isRemembered) void restoreKeyManager.ensure(session.email ?? 'account');
   return true;
