@@ -2,7 +2,7 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { addMapObjects } from '../../objects/store/local-changes';
 import type { NewMapObject, SearchPeriod } from '../../objects/store/map-object';
-import { addToFolder, folderIdByName } from '../../objects/store/object-store';
+import { createMapObject, folderIdByName } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { addSearchPeriods } from '../../objects/store/search-periods';
 
@@ -27,7 +27,7 @@ export function keepPlaces(reading: Reading, points: (LatLng | undefined)[], lea
 }
 
 function addToNamedFolder({ folder, fileId: _, ...item }: ReadItem) {
-  return addToFolder({ ...item, folderId: folderIdByName(folder ?? '') });
+  return createMapObject({ ...item, folderId: folderIdByName(folder ?? '') });
 }
 
 /** What the map has already is not added again, and makes no folder. */

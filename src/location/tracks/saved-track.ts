@@ -5,7 +5,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { commitChange } from '../../objects/store/local-changes';
 import type { NewMapObject, ObjectId } from '../../objects/store/map-object';
-import { addToFolder, findObject } from '../../objects/store/object-store';
+import { createMapObject, findObject } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { itemTombstones } from '../../objects/store/tombstones';
 import { showToast } from '../../ui/toasts';
@@ -35,7 +35,7 @@ export async function saveTrack(recording: Recording, endedAt: number): Promise<
   const { id } = recording;
   // It can be there already, or have been deleted, when the page ended before it could forget the recording.
   if (recording.points.length >= 2 && itemTombstones.get(id) === null) {
-    const track = findObject(id) ?? addToFolder(makeTrack(recording, endedAt));
+    const track = findObject(id) ?? createMapObject(makeTrack(recording, endedAt));
     if (!(await commitChange({ changed: [track] }))) {
       const message = translateText(
         'Track NOT saved to storage · {summary} — export it now (Menu ▸ Map Items) before closing the app.',

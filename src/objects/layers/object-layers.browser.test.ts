@@ -25,7 +25,11 @@ beforeEach(async () => {
 afterEach(removeSmallMap);
 
 const latlng = { lat: 46.5, lng: 8 };
-const add = (fields: Partial<MapObject>): MapObject => createMapObject({ type: 'marker', latlng, ...fields });
+function add(fields: Partial<MapObject>): MapObject {
+  const item = createMapObject({ type: 'marker', latlng, ...fields });
+  announceChange('soon');
+  return item;
+}
 
 const drawnNames = (...layers: string[]): string[] =>
   map

@@ -1,7 +1,7 @@
 /** The one way in which items are added and changed on this device: they are published, drawn and saved. */
 import { addTwin, findTwin, keepTwins, updateTwins } from './fingerprints';
 import type { MapObject, NewMapObject } from './map-object';
-import { addToFolder, announceChange, currentObjects } from './object-store';
+import { announceChange, createMapObject, currentObjects } from './object-store';
 import { persistMapItems } from './persistence';
 import { type OwnChange, publishChange } from './publishing';
 
@@ -45,18 +45,18 @@ export function changeItems(
 
 /** Adds what the user has just made, also where the map has the same already. */
 export function addNewItem(record: NewMapObject): MapObject {
-  const item = addToFolder(record);
+  const item = createMapObject(record);
   void commitChange({ changed: [item] });
   return item;
 }
 
 /** Adds an item, unless the map has the same one already, which is then returned. */
-export const addMapObject = (record: NewMapObject, add = addToFolder): MapObject => addMapObjects([record], add)[0];
+export const addMapObject = (record: NewMapObject, add = createMapObject): MapObject => addMapObjects([record], add)[0];
 
 /** Many items with one save and one redraw. */
 export function addMapObjects<Item extends NewMapObject>(
   records: readonly Item[],
-  add: (record: Item) => MapObject = addToFolder,
+  add: (record: Item) => MapObject = createMapObject,
 ): MapObject[] {
   updateTwins();
   const added: MapObject[] = [];

@@ -98,22 +98,15 @@ export function folderIdByName(name: string): ObjectId | undefined {
   return folder.id;
 }
 
-/** Adds an item, completes it and files it by its kind unless it names a folder. It is neither saved nor published. */
-export function createMapObject(record: NewMapObject): MapObject {
-  const item = addToFolder(record);
-  announceChange('soon');
-  return item;
-}
-
-/** As `createMapObject`, for callers that announce the change themselves. */
-export const addToFolder = (record: NewMapObject): MapObject =>
+/** Adds an item, completes it and files it by its kind unless it names a folder. It is neither announced, saved nor published. */
+export const createMapObject = (record: NewMapObject): MapObject =>
   addRecord({ ...record, folderId: record.folderId || folderIdByName(kindOf(record.type).folder) });
 
 /** Null is the user's choice of no folder; records without the field are older than folders. */
 export const addSavedItem = (record: NewMapObject): MapObject =>
-  record.folderId === null ? addRecord(record) : addToFolder(record);
+  record.folderId === null ? addRecord(record) : createMapObject(record);
 
-/** As `addToFolder`, but the item stays in no folder when it names none. */
+/** As `createMapObject`, but the item stays in no folder when it names none. */
 export function addRecord(record: NewMapObject): MapObject {
   const now = Date.now();
   // A highlight carries its look with it, also to where it isn't known.

@@ -4,7 +4,7 @@ import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
 import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
 import { itemFields } from './object-fields';
-import { addToFolder, dropObjects, findObject } from './object-store';
+import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
 import { deletionOf } from './publishing';
@@ -39,7 +39,7 @@ function takeRecord(record: MapObject, source: MergeSource): MapObject | undefin
   }
   itemTombstones.unbury(record.id);
   const known = findObject(record.id);
-  if (!known) return addToFolder(record);
+  if (!known) return createMapObject(record);
   return mergeRecord(known, record, source) ? known : undefined;
 }
 
