@@ -19,13 +19,13 @@ export function prepareSmallMap(): void {
   initBaseLayers();
 }
 
-/** Shows the basemap `osm`. */
+/** Shows the basemap `osm`. From then on, nothing but the test moves the map. */
 export async function showSmallMap(): Promise<MapView> {
   prepareSmallMap();
   makeBaseCurrent('osm');
   createMapView([46.5, 8], 10);
   const map = currentMap() as MapView;
-  await map.once('load');
+  await Promise.all([map.once('load'), map.once('resize')]); // a new map measures itself once more
   await wait(0); // the app completes the map
   return map;
 }

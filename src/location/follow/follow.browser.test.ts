@@ -293,7 +293,6 @@ test('a new position is there at once, and what the user brings into view fades 
   map.removeLayer('base'); // its tiles fade as well
   walkTo(46.5, 8); // from a receiver: the map doesn't follow
   await eventually(() => expect(map.queryRenderedFeatures({ layers: ['gps3d-arrow'] })).not.toHaveLength(0));
-  press(document.body, 'pointerdown'); // a new map is woken now and then, which is a move, but not during a gesture
   map.triggerRepaint();
   await map.once('idle');
   setNow(performance.now()); // a fade never ends
@@ -303,6 +302,5 @@ test('a new position is there at once, and what the user brings into view fades 
   map.on('idle', idle);
   map.jumpTo({ center: [8.1, 46.5] });
   for (let frame = 0; frame < 20; frame++) await map.once('render');
-  press(document.body, 'pointerup');
   expect(idle).not.toHaveBeenCalled();
 });

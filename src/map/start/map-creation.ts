@@ -26,7 +26,6 @@ import { currentMap, type MapView, setCurrentMap } from '../map-view';
 import { applyNightShade } from '../overlays/night-shade';
 import { scaleControl } from '../readouts/scale-bar';
 import { attachLatLngApi } from '../renderer/map-adapter';
-import { scheduleMapNudges } from '../renderer/map-nudges';
 import { rasterFadeMs } from '../renderer/raster-tile-size';
 import { _tuneTerrainQuality, _tuneTileCoverage, watchWebglContext } from '../renderer/renderer-internals';
 import { transformMapRequest } from '../renderer/request-transform';
@@ -121,6 +120,5 @@ function completeMap(map: MapView): void {
   installRotateButton(map);
   reapplyMapState();
   markMapReady();
-  scheduleMapNudges();
   applyCircularScale();
 }

@@ -3,6 +3,7 @@ import { settings } from '../../core/settings/settings';
 import { eventually } from '../../testing/eventually';
 import { prepareSmallMap, removeSmallMap } from '../../testing/small-map';
 import { currentBaseKey } from '../basemaps/layer-catalogue';
+import { mapReady } from '../map-ready';
 import { currentMap, type MapView } from '../map-view';
 import { recordFailedTile } from '../renderer/failed-tiles';
 import { commitStyleBuiltOffline, noteStyleBuiltOffline } from '../styles/style-built-offline';
@@ -17,7 +18,7 @@ afterEach(removeSmallMap);
 async function startMap(): Promise<MapView> {
   initMap();
   const map = currentMap() as MapView;
-  await map.once('load');
+  await mapReady();
   return map;
 }
 

@@ -15,10 +15,12 @@ import {
   renderCenterReadout,
   updateElevationReadout,
 } from '../map-hooks';
+import { mapReady } from '../map-ready';
 import { currentMap } from '../map-view';
 import { makeBaseCurrent } from '../picker/basemap-switch';
 import { installMapReadouts } from '../readouts/map-readouts';
 import { forgetFailedTiles, noteFailedTile, retryFailedTiles } from '../renderer/failed-tiles';
+import { scheduleMapNudges } from '../renderer/map-nudges';
 import { styleBuiltOffline } from '../styles/style-built-offline';
 import { reloadMapStyle } from '../styles/style-reload';
 import { createMapView } from './map-creation';
@@ -43,6 +45,7 @@ export function initMap(): void {
   const map = currentMap();
   if (!map) return;
   warnIfMapStaysBlank();
+  void mapReady().then(scheduleMapNudges);
 
   window.addEventListener('quarl:viewportchange', scheduleResize);
   window.addEventListener('orientationchange', () => setTimeout(scheduleResize, 260));
