@@ -51,7 +51,11 @@ async function timeEdits(page, type) {
   return [median(times.map(({ app }) => app)), median(times.map(({ renderer }) => renderer))];
 }
 
+const lookAt = (page, center) => page.evaluate((center) => void globalThis._quarlMap.jumpTo({ center }), center);
+
+/** Out of sight: the map is drawn anew for an item near the view, which without a graphics card holds up the save. */
 async function measureDeletions(page) {
+  await lookAt(page, { lat: 46.5, lng: 30 });
   const deletions = { first: [], last: [] };
   for (const round of rounds(12)) {
     for (const place of round % 2 ? ['first', 'last'] : ['last', 'first']) {
@@ -68,6 +72,7 @@ async function measureDeletions(page) {
   );
   const [first, last] = ['first', 'last'].map((place) => (medianOf(place, 'written') / 1000).toFixed(0));
   console.log(`That writes ${first} kB, and ${last} kB`);
+  await lookAt(page, settings.mapCenter);
 }
 
 async function listLongTasks(page, act) {
