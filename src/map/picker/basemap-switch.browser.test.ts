@@ -10,7 +10,7 @@ import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { baseLayers, currentBaseKey, currentBaseLayer, lastOnlineBaseKey } from '../basemaps/layer-catalogue';
 import { currentViewMode } from '../camera/view-mode';
 import type { MapView } from '../map-view';
-import { retryFailedTiles } from '../renderer/failed-tiles';
+import { noteFailedTile, retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
 import { changeBaseLayer, lastBaseSwitchError } from './basemap-switch';
 import { toggle3D } from './view-mode-switch';
@@ -115,6 +115,7 @@ test('a basemap none of whose tiles load says so, one with tiles says nothing', 
     throw new Error('no network');
   });
   services.openStreetMap = 'test-failure://tiles';
+  map.on('error', noteFailedTile);
   await changeBaseLayer('osm');
   await eventually(() => expect(toast()).toContain('OpenStreetMap could not be loaded here.'));
   retryFailedTiles();

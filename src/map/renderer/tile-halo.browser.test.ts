@@ -15,6 +15,7 @@ test('the map has no gap while it moves across the date line, zooms out and turn
   map.addLayer({ id: 'world', type: 'fill', source: 'world' });
   await map.once('idle');
   const endHalo = installTileHalo(map, { getTier: () => haloTiers.full });
+  map.triggerRepaint();
   await map.once('idle');
 
   const { x, y } = map.getSize();

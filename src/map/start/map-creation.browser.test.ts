@@ -63,6 +63,7 @@ test('the map takes the latitude first, and jumps only over a few levels', async
 
 test('tiles around the view are read ahead, and clicks at its edge still hit what is drawn there', async () => {
   const map = await openMap(5);
+  map.triggerRepaint(); // it may be at rest already
   await map.once('idle');
   const edge = map.unproject([296, 100]);
   map.addSource('edge', { type: 'geojson', data: { type: 'Point', coordinates: edge.toArray() } });
