@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { chromiumPath } from './scripts/chromium.mjs';
+import { chromiumPath, localhostOnly } from './scripts/chromium.mjs';
 
 const port = Number(process.env.TEST_PORT ?? 4812);
 
@@ -23,8 +23,7 @@ export default defineConfig({
     storageState: { cookies: [], origins: [{ origin: `http://localhost:${port}`, localStorage: [knownMap] }] },
     launchOptions: {
       executablePath: chromiumPath(),
-      // The map's services can't be reached, wherever the tests run.
-      args: ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost'],
+      args: [localhostOnly],
     },
   },
   webServer: { command: `node scripts/start.mjs --port ${port}`, url: `http://localhost:${port}` },

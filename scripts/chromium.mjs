@@ -19,3 +19,6 @@ export const chromiumPath = () =>
     .split(delimiter)
     .flatMap((folder) => names.map((name) => join(folder, name)))
     .find(isExecutable);
+
+/** An argument for Chromium: the map's services can't be reached, wherever the tests run. */
+export const localhostOnly = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost';

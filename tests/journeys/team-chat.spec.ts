@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { chromiumPath, localhostOnly } from '../../scripts/chromium.mjs';
 
 const geolocation = { latitude: 46.5, longitude: 8 };
 
@@ -34,11 +34,7 @@ test('a team writes and speaks to each other, and texts are still there after a 
   const relay = await startRelay();
   const browser = await playwright.chromium.launch({
     executablePath: chromiumPath(),
-    args: [
-      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
-      '--use-fake-device-for-media-stream',
-      '--use-fake-ui-for-media-stream',
-    ],
+    args: [localhostOnly, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   });
   const ana = await joinTeam(browser, 'Ana', relay.address);
   const bert = await joinTeam(browser, 'Bert', relay.address);

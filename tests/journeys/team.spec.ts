@@ -2,15 +2,12 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { chromiumPath, localhostOnly } from '../../scripts/chromium.mjs';
 import { startSignalling } from './signalling';
 import { addMarker, openApp } from './steps';
 
 // Members find each other by the addresses of this computer, which Chromium else hides behind names.
-const args = [
-  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost',
-  '--disable-features=WebRtcHideLocalIpsWithMdns',
-];
+const args = [localhostOnly, '--disable-features=WebRtcHideLocalIpsWithMdns'];
 test.use({ actionTimeout: 60_000, launchOptions: { executablePath: chromiumPath(), args } });
 
 const place = { latitude: 39.8, longitude: -98.5 };

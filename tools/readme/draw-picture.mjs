@@ -1,7 +1,7 @@
 /** Takes the picture of the README: the built app, as `npm start` serves it, with a map of an invented place. */
 import { fileURLToPath } from 'node:url';
 import { chromium } from '@playwright/test';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { chromiumPath, localhostOnly } from '../../scripts/chromium.mjs';
 import { serveTopographicTiles } from './topographic-tiles.mjs';
 
 const address = process.argv[2] ?? 'http://localhost:4800';
@@ -10,7 +10,7 @@ const place = { lat: 46.6215, lng: 10.1035 };
 
 const browser = await chromium.launch({
   executablePath: chromiumPath(),
-  args: ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost'],
+  args: [localhostOnly],
 });
 const context = await browser.newContext({
   viewport: { width: 390, height: 780 },
