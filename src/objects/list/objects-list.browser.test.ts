@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { recordSent } from '../../testing/item-feed';
+import { closePanel } from '../../ui/sheets';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
 import { showPageFrame } from '../../testing/page-frame';
@@ -25,11 +26,6 @@ const names = (): string[] =>
   [...document.querySelectorAll('.obj-item .obj-name')].map((name) => name.textContent ?? '');
 const nextFrame = () => new Promise(requestAnimationFrame);
 const { openObjPanel, deleteAllObjects, bulkOpPeriod, deleteFolderById, addOpPeriod } = list;
-
-async function openList(): Promise<void> {
-  openObjPanel();
-  await nextFrame();
-}
 
 /** Reads the question that is open, and answers it. */
 async function answer(button: 'ok' | 'cancel', text?: string): Promise<string> {
@@ -55,7 +51,7 @@ beforeEach(() => {
 });
 
 test('the open list follows the items and its filter; the count is of all items', async () => {
-  await openList();
+  openObjPanel();
   expect(element('#objectsList')?.textContent).toContain('No items yet.');
   add('Base Camp');
   add('Hut');
@@ -69,9 +65,18 @@ test('the open list follows the items and its filter; the count is of all items'
   expect(element('#objectsList')?.textContent).toContain('No objects match the filter.');
 });
 
+test('what has changed while the list was closed is in it as soon as it is open', () => {
+  add('Hut');
+  openObjPanel();
+  closePanel('objPanel');
+  add('Camp');
+  openObjPanel();
+  expect(names()).toEqual(['Hut', 'Camp']);
+});
+
 test('of thousands of items only those in view are on the page, and the keyboard reaches the others', async () => {
   for (let index = 0; index < 3000; index++) add(`Item ${index}`);
-  await openList();
+  openObjPanel();
   expect(names().length).toBeLessThan(60);
 
   const reached = new Set<string>();
@@ -87,16 +92,16 @@ test('of thousands of items only those in view are on the page, and the keyboard
   expect(document.activeElement?.closest('.obj-row')?.textContent).toContain('Item 30');
 });
 
-test('names from strangers are shown as text', async () => {
+test('names from strangers are shown as text', () => {
   add('<img src=x>', { color: 'red;background:url(x)' });
-  await openList();
+  openObjPanel();
   expect(names()).toEqual(['<img src=x>']);
   expect(element('.obj-kind')?.getAttribute('style')).toBe('--obj-color:#ef4444');
 });
 
 test('an item is deleted from its menu, the focus goes to the next row, and undo puts it back', async () => {
   for (const name of ['One', 'Two', 'Three']) add(name);
-  await openList();
+  openObjPanel();
   const menuButton = document.querySelectorAll<HTMLElement>('.obj-menu-btn')[1];
   menuButton.focus();
   await userEvent.keyboard('{Enter}');
@@ -115,7 +120,7 @@ test('an item is deleted from its menu, the focus goes to the next row, and undo
 test('"Delete All" says what it deletes, and does no more', async () => {
   add('Camp 1');
   add('Hut');
-  await openList();
+  openObjPanel();
   void deleteAllObjects();
   expect(await answer('cancel')).toBe('Delete all 2 map items?');
 

@@ -8,19 +8,21 @@ import { html } from '../../ui/markup';
 import { isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { deleteObjects } from '../store/deletion';
-import { mapObjects, objectFolders, onObjectsChange } from '../store/object-store';
-import { filterItems, listEntries } from './list-entries';
+import { mapObjects, objectFolders, onObjectsChange, storeRevision } from '../store/object-store';
+import { filterItems, type ListEntry, listEntries } from './list-entries';
 import { showEntries, showNoEntries } from './list-view';
 import './objects-list.css';
 
 const state = moduleState(() => ({
   /** In lower case. */
   filter: '',
+  listed: undefined as { revision: number; filter: string; entries: ListEntry[] } | undefined,
 }));
 
+/** An open panel has its rows: empty or old ones would pass for the map's items. */
 export function openObjPanel(): void {
   openPanel('objPanel');
-  renderSoon(); // before the panel is first seen, and in a task of its own
+  renderObjectsList();
 }
 
 export function filterObjects(text: unknown): void {
@@ -39,9 +41,18 @@ export function renderObjectsList(): void {
   }
   if (!isPanelOpen('objPanel')) return;
   document.getElementById('objToolbar')?.classList.toggle('no-items', total === 0);
-  const entries = listEntries(total > 0 ? state.filter : ''); // without items the filter's field is hidden
+  const entries = currentEntries(total > 0 ? state.filter : ''); // without items the filter's field is hidden
   if (entries.length > 0) showEntries(entries);
   else showNoEntries(noMatch());
+}
+
+/** Grouping thousands of items is a good part of what opening the panel takes, and mostly they haven't changed. */
+function currentEntries(filter: string): ListEntry[] {
+  const revision = storeRevision();
+  if (state.listed?.revision !== revision || state.listed.filter !== filter) {
+    state.listed = { revision, filter, entries: listEntries(filter) };
+  }
+  return state.listed.entries;
 }
 
 const noMatch = () => html`<p class="ui-empty">${translateText('No objects match the filter.')}</p>`;
