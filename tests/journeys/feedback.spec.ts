@@ -14,8 +14,8 @@ test('feedback written without a signal arrives after the next start, once', asy
     if (!isReached) throw new Error('no signal');
     return service.answer(request);
   });
-  await page.addLocatorHandler(page.getByRole('button', { name: 'Skip for now' }), (button) => button.click());
   await openApp(page);
+  await page.getByRole('button', { name: 'Skip for now' }).click();
   await page.locator('#btnMenu').click();
   await page.getByRole('button', { name: 'Send feedback' }).click();
   await expect(page.locator('#fbMessage')).toBeFocused();
