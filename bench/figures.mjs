@@ -25,6 +25,18 @@ export function* rounds(seconds, { isSteady = false } = {}) {
   }
 }
 
+/** What `measure` has answered for each of the two. They take turns, and each goes first in every other round. */
+export async function measureInTurns(pair, seconds, measure) {
+  const results = [[], []];
+  for (const round of rounds(seconds)) {
+    for (const place of round % 2 ? [1, 0] : [0, 1]) results[place].push(await measure(pair[place], round));
+  }
+  return results;
+}
+
+/** The median of one figure of such answers. */
+export const medianOf = (results, key) => median(results.map((result) => result[key]));
+
 const printCompared = (label, [value, base], unit, baseLabel, limit) =>
   console.log(
     `${label}: ${value.toFixed(0)} ${unit}, ${baseLabel} ${base.toFixed(0)} ${unit}, ratio ${(value / base).toFixed(2)} (aim: ${limit})`,

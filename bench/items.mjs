@@ -1,5 +1,5 @@
 // How the app bears 10,000 map items: 6,000 markers, 3,000 lines of 50 points and 1,000 areas.
-import { median, printRatio, rounds, viewport } from './figures.mjs';
+import { measureInTurns, medianOf, printRatio, rounds, viewport } from './figures.mjs';
 import { listTasks } from './tasks.mjs';
 
 const itemCount = 10_000;
@@ -29,18 +29,14 @@ async function readStart(page, count) {
 }
 
 async function measureStarts(filled, empty) {
-  const times = { filled: [], empty: [] };
-  const pages = { filled, empty };
-  for (const round of rounds(25)) {
-    for (const name of round % 2 ? ['filled', 'empty'] : ['empty', 'filled']) {
-      await pages[name].reload();
-      times[name].push(await readStart(pages[name], name === 'filled' ? itemCount : 0));
-      await pages[name].waitForTimeout(1500);
-    }
-  }
-  const medianOf = (name, key) => median(times[name].map((time) => time[key]));
-  printRatio('Start', [medianOf('filled', 'ready'), medianOf('empty', 'ready')], 'without items', 1.5);
-  console.log(`The items are on the map after ${medianOf('filled', 'shown').toFixed(0)} ms`);
+  const [without, withItems] = await measureInTurns([empty, filled], 25, async (page) => {
+    await page.reload();
+    const times = await readStart(page, page === filled ? itemCount : 0);
+    await page.waitForTimeout(1500);
+    return times;
+  });
+  printRatio('Start', [medianOf(withItems, 'ready'), medianOf(without, 'ready')], 'without items', 1.5);
+  console.log(`The items are on the map after ${medianOf(withItems, 'shown').toFixed(0)} ms`);
 }
 
 async function timeEdits(page, type) {
@@ -48,7 +44,7 @@ async function timeEdits(page, type) {
   for (const round of rounds(8)) {
     times.push(await page.evaluate(([type, round]) => globalThis.quarlBench.edit(type, round), [type, round]));
   }
-  return [median(times.map(({ app }) => app)), median(times.map(({ renderer }) => renderer))];
+  return [medianOf(times, 'app'), medianOf(times, 'renderer')];
 }
 
 const lookAt = (page, center) => page.evaluate((center) => void globalThis._quarlMap.jumpTo({ center }), center);
@@ -56,22 +52,18 @@ const lookAt = (page, center) => page.evaluate((center) => void globalThis._quar
 /** Out of sight: the map is drawn anew for an item near the view, which without a graphics card holds up the save. */
 async function measureDeletions(page) {
   await lookAt(page, { lat: 46.5, lng: 30 });
-  const deletions = { first: [], last: [] };
-  for (const round of rounds(12)) {
-    for (const place of round % 2 ? ['first', 'last'] : ['last', 'first']) {
-      await page.waitForTimeout(1500); // the second copy of the one before is written
-      deletions[place].push(await page.evaluate((place) => globalThis.quarlBench.deleteItem(place), place));
-    }
-  }
-  const medianOf = (place, key) => median(deletions[place].map((deletion) => deletion[key]));
+  const [last, first] = await measureInTurns(['last', 'first'], 12, async (place) => {
+    await page.waitForTimeout(1500); // the second copy of the one before is written
+    return page.evaluate((place) => globalThis.quarlBench.deleteItem(place), place);
+  });
   printRatio(
     'The first item is deleted and stored',
-    [medianOf('first', 'time'), medianOf('last', 'time')],
+    [medianOf(first, 'time'), medianOf(last, 'time')],
     'the last',
     1.1,
   );
-  const [first, last] = ['first', 'last'].map((place) => (medianOf(place, 'written') / 1000).toFixed(0));
-  console.log(`That writes ${first} kB, and ${last} kB`);
+  const written = (deletions) => (medianOf(deletions, 'written') / 1000).toFixed(0);
+  console.log(`That writes ${written(first)} kB, and ${written(last)} kB`);
   await lookAt(page, settings.mapCenter);
 }
 

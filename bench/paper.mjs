@@ -1,5 +1,5 @@
 // What it costs to bring in a GPX file and a teammate's items, and to draw the map of a printed sheet.
-import { median, printRatio, rounds, viewport } from './figures.mjs';
+import { measureInTurns, medianOf, printRatio, viewport } from './figures.mjs';
 
 /** `prepare` is called with each of the names; it makes ready what is then measured. */
 async function compare(page, devtools, prepare, names) {
@@ -7,24 +7,21 @@ async function compare(page, devtools, prepare, names) {
     const { metrics } = await devtools.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
   };
-  const times = names.map(() => ({ whole: [], thread: [] }));
-  for (const round of rounds(20)) {
-    for (const place of round % 2 ? [1, 0] : [0, 1]) {
-      await page.evaluate(([prepare, name]) => globalThis.paperBench[prepare](name), [prepare, names[place]]);
-      await page.waitForTimeout(1000);
-      const before = await mainThreadTime();
-      const whole = await page.evaluate(async () => {
-        const start = performance.now();
-        await globalThis.paperBench.run();
-        return performance.now() - start;
-      });
-      times[place].whole.push(whole);
-      times[place].thread.push((await mainThreadTime()) - before);
-      await page.evaluate(() => globalThis.paperBench.clear());
-      await page.waitForTimeout(1000);
-    }
-  }
-  return (key) => times.map((time) => median(time[key]));
+  const times = await measureInTurns(names, 20, async (name) => {
+    await page.evaluate(([prepare, name]) => globalThis.paperBench[prepare](name), [prepare, name]);
+    await page.waitForTimeout(1000);
+    const before = await mainThreadTime();
+    const whole = await page.evaluate(async () => {
+      const start = performance.now();
+      await globalThis.paperBench.run();
+      return performance.now() - start;
+    });
+    const thread = (await mainThreadTime()) - before;
+    await page.evaluate(() => globalThis.paperBench.clear());
+    await page.waitForTimeout(1000);
+    return { whole, thread };
+  });
+  return (key) => times.map((results) => medianOf(results, key));
 }
 
 export async function measurePaper(browser, address) {

@@ -1,5 +1,5 @@
 // What a day in the field costs on a phone that is four times slower.
-import { median, pace, printFrames, printRatio, rounds, viewport } from './figures.mjs';
+import { measureInTurns, median, pace, printFrames, printRatio, viewport } from './figures.mjs';
 import { replaceDevice } from './follow.mjs';
 import { longestTask } from './tasks.mjs';
 
@@ -72,15 +72,12 @@ export async function measureItemsPanel(browser, address) {
   // For so long after its start, the app draws the map and tidies up by itself.
   for (const page of pages) await page.waitForFunction(() => performance.now() > 21_000);
   for (const page of pages) await slowDown(page);
-  const tasks = pages.map(() => []);
-  for (const round of rounds(50)) {
-    for (const place of round % 2 ? [1, 0] : [0, 1]) {
-      const page = pages[place];
-      tasks[place].push(await longestTask(page, () => page.locator('#btnObjects').click(), 1000));
-      await page.locator('#objPanel [data-click="closeObjPanel"]').click();
-      await page.waitForTimeout(500);
-    }
-  }
+  const tasks = await measureInTurns(pages, 50, async (page) => {
+    const task = await longestTask(page, () => page.locator('#btnObjects').click(), 1000);
+    await page.locator('#objPanel [data-click="closeObjPanel"]').click();
+    await page.waitForTimeout(500);
+    return task;
+  });
   printRatio('Longest task when Map Items opens with 10,000 items', tasks.map(median), 'without items', 1.5);
   for (const page of pages) await page.context().close();
 }

@@ -1,5 +1,5 @@
 // What plugins cost: one that draws, and those that wait.
-import { median, printRatio, rounds, viewport } from './figures.mjs';
+import { measureInTurns, median, printRatio, viewport } from './figures.mjs';
 import { comparePages, openTwoPages } from './map.mjs';
 
 export async function measurePluginPoints(browser, address) {
@@ -8,14 +8,11 @@ export async function measurePluginPoints(browser, address) {
   await page.goto(address);
   await page.waitForFunction(() => globalThis.pluginBench && globalThis._quarlMap?.loaded());
   await page.waitForTimeout(4000); // lets the app install its service worker
-  const times = { plugin: [], engine: [] };
-  for (const round of rounds(15)) {
-    for (const by of round % 2 ? ['engine', 'plugin'] : ['plugin', 'engine']) {
-      times[by].push(await page.evaluate(([by, round]) => globalThis.pluginBench.timePoints(by, round), [by, round]));
-    }
-  }
+  const times = await measureInTurns(['plugin', 'engine'], 15, (by, round) =>
+    page.evaluate(([by, round]) => globalThis.pluginBench.timePoints(by, round), [by, round]),
+  );
   const base = 'bare engine and renderer';
-  printRatio('5,000 points of a plugin are on the map', [median(times.plugin), median(times.engine)], base, 1.5);
+  printRatio('5,000 points of a plugin are on the map', times.map(median), base, 1.5);
   await page.close();
 }
 

@@ -1,5 +1,5 @@
 // How long it is until the map is there, and how long the page doesn't answer meanwhile.
-import { median, printRatio, rounds } from './figures.mjs';
+import { measureInTurns, median, printRatio } from './figures.mjs';
 import { openPage } from './map.mjs';
 import { slowDown } from './phone.mjs';
 import { longestTask } from './tasks.mjs';
@@ -9,15 +9,13 @@ import { longestTask } from './tasks.mjs';
  * empty meanwhile: an app that still loads its features would hold up the next start.
  */
 async function compareStarts(pages, seconds, measure) {
-  const results = pages.map(() => []);
   const leave = ({ page }) => page.goto('about:blank').then(() => page.waitForTimeout(400));
   await Promise.all(pages.map(leave));
-  for (const round of rounds(seconds)) {
-    for (const place of round % 2 ? [1, 0] : [0, 1]) {
-      results[place].push(await measure(pages[place]));
-      await leave(pages[place]);
-    }
-  }
+  const results = await measureInTurns(pages, seconds, async (page) => {
+    const result = await measure(page);
+    await leave(page);
+    return result;
+  });
   return results.map(median);
 }
 
