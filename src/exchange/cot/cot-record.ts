@@ -141,9 +141,3 @@ export const normalizeSordUid = (uid: string): string => uid.replace(/^sord(?=[-
 /** What a detector says that it has found, such as a person. */
 export const isDetectorHit = ({ sord, uid = '', remarks }: Partial<CotDetection>): boolean =>
   Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]/i.test(remarks ?? '');
-
-/** Links give back what they were sent. An own event under the uid of the user, or of one of their items, is no news. */
-export function isFromSelf(record: CotRecord, selfUid: string): boolean {
-  if (record.type === 'cot_chat') return record.sender_uid === selfUid;
-  return record.type === 'cot_detection' && (record.uid === selfUid || record.uid.startsWith(`${selfUid}.`));
-}

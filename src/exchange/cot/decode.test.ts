@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { decodeBase64 } from '../../core/base64';
 import frames from '../../testing/tak-frames.json'; // made with another program, from the published schemas
 import { checkDetection } from './check-detection';
-import { type CotDetection, type CotRecord, cotAffiliation, isFromSelf } from './cot-record';
+import { type CotDetection, type CotRecord, cotAffiliation } from './cot-record';
 import { decodeCotFrame, decodeCotInput, isOwnCotEcho } from './decode';
 import { parseTakProtobufFields } from './protobuf';
 import { parseCotDetail, parseCotEventXml } from './read-event';
@@ -159,16 +159,9 @@ test('what hostile XML names can do is nothing', () => {
   expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
 });
 
-test('own traffic is recognised in every form, also by the uids of own items', () => {
-  const self = 'QUARL.p1';
-  const own = [
-    `<event uid='${self}' type="a-f-G"><point lat="1" lon="1"/></event>`,
-    event('u-d-f').replace('"e"', `"${self}.obj.7"`),
-  ];
-  for (const text of own) expect(isFromSelf(decode(text), self)).toBe(true);
-  expect(isFromSelf(decode(event('a-f-G').replace('"e"', '"QUARL.p12"')), self)).toBe(false);
-  expect(isFromSelf(decodeCotInput(frames.chat.xml) as CotRecord, 'ANDROID-1')).toBe(true);
-  expect([own[1], own[0], 'uid="QUARL.'].map((text) => isOwnCotEcho(bytes(text)))).toEqual([true, false, false]);
+test('XML of devices with this app is recognised', () => {
+  const own = event('u-d-f').replace('"e"', '"QUARL.p1.obj.7"');
+  expect([own, event('u-d-f'), 'uid="QUARL.'].map((text) => isOwnCotEcho(bytes(text)))).toEqual([true, false, false]);
 });
 
 test('of a record in JSON only the known fields are taken, and none that is off the earth', () => {

@@ -8,8 +8,10 @@ import type { ChannelEvents, ReceivedType, SessionChannel } from './session-chan
 
 type SyncEnvelope = {
   t: ReceivedType;
-  d: unknown /** The sender's peer id. */;
-  f: string /** The session's code. */;
+  d: unknown;
+  /** The sender's peer id. */
+  f: string;
+  /** The session's code. */
   s?: string;
 };
 
