@@ -1,13 +1,15 @@
 // The rules of ARCHITECTURE.md that the linter has no rule for.
 import { readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { dirname, join } from 'node:path';
 import { allActions } from './feature-actions.mjs';
 
 /** A module imports from its own folder and from those before it. */
-const layers =
-  'core archives ui map objects location offline terrain overlays exchange sync account plugins shell workers app'.split(
-    ' ',
-  );
+const layers = [
+  ...'core archives ui map objects location offline terrain overlays exchange'.split(' '),
+  ...'sync/links sync/session sync/chat sync/peer-markers sync/drones sync/tak sync/radio sync/panel sync'.split(' '),
+  ...'account plugins shell workers app'.split(' '),
+];
+const layerOf = (file) => layers.findIndex((layer) => file.startsWith(`${layer}/`));
 
 const forbidden = [
   [/\b(inner|outer)HTML\b|insertAdjacentHTML/, 'makes markup from text; use ui/markup'],
@@ -21,14 +23,14 @@ const modules = readdirSync('src', { recursive: true }).filter(
 );
 
 for (const file of modules) {
-  const layer = layers.indexOf(file.split('/')[0]);
+  const layer = layerOf(file);
   readFileSync(join('src', file), 'utf8')
     .split('\n')
     .forEach((line, index) => {
       const place = `src/${file}:${index + 1}`;
       const [, imported] = line.match(/(?:from|import)\s*\(?\s*'(\.[^']+)'/) ?? [];
-      const target = imported && relative('src', join('src', dirname(file), imported)).split('/')[0];
-      if (layer >= 0 && layers.indexOf(target) > layer) faults.push(`${place} imports upward: ${imported}`);
+      if (layer >= 0 && imported && layerOf(join(dirname(file), imported)) > layer)
+        faults.push(`${place} imports upward: ${imported}`);
       for (const [pattern, reason, exception] of forbidden) {
         if (pattern.test(line) && file !== exception) faults.push(`${place} ${reason}`);
       }

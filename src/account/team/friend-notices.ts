@@ -1,6 +1,6 @@
 /** Tells the user what friends want, wherever they are in the app. */
 import { translateText } from '../../core/i18n/translation';
-import { teamEvents } from '../../sync/team-events';
+import { teamEvents } from '../../sync/links/team-events';
 import { notificationCenter } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { type FriendRecord, pendingFriendCount } from './friends';

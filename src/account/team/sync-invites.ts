@@ -4,15 +4,10 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { findTeamColor, teamColors } from '../../core/settings/team-colors';
+import { OvertakenError } from '../../sync/links/link-list';
 import { loadSavedSession } from '../../sync/session/saved-session';
 import { sharePosition } from '../../sync/session/share-position';
-import {
-  getSessionCode,
-  getSyncTransport,
-  joinTeamSession,
-  OvertakenError,
-  type SyncTransport,
-} from '../../sync/session/team-session';
+import { getSessionCode, getSyncTransport, joinTeamSession, type SyncTransport } from '../../sync/session/team-session';
 import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import { getAccountState } from '../session/account-state';

@@ -16,7 +16,7 @@ import { defaultObjectColor } from '../../objects/store/item-colors';
 import { addMapObject } from '../../objects/store/local-changes';
 import { mapObjects } from '../../objects/store/object-store';
 import { showChatNotifyCard } from '../../sync/chat/notice-cards';
-import { isCotLinkOpen } from '../../sync/tak/cot-links';
+import { isCotLinkOpen } from '../../sync/links/link-list';
 import { injectCotText, ownTakIdentity, sendCotText, setPluginCotLink } from '../../sync/tak/plugin-links';
 import { lookupElevations } from '../../terrain/elevation/elevation-lookup';
 import { notificationCenter } from '../../ui/notifications';

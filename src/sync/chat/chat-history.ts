@@ -3,8 +3,8 @@ import { attempt } from '../../core/error-log';
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { kvStore } from '../../core/storage/key-value-store';
-import type { ChatMessage } from '../messages/chat-message';
-import { sanitizeChatMessage } from '../messages/read-chat-message';
+import type { ChatMessage } from '../links/chat-message';
+import { sanitizeChatMessage } from './read-chat-message';
 
 /** `_mine` marks those of the user, and never leaves the device. */
 export type KnownMessage = ChatMessage & { _mine?: true };

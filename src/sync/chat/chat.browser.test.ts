@@ -6,9 +6,9 @@ import { kvStore } from '../../core/storage/key-value-store';
 import { showPageFrame } from '../../testing/page-frame';
 import { notificationCenter } from '../../ui/notifications';
 import { addPageActions, bindControls } from '../../ui/page-actions';
+import type { ChatMessage } from '../links/chat-message';
 import { registerTeamLink } from '../links/link-list';
-import type { ChatMessage } from '../messages/chat-message';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { loadChatHistory } from './chat-history';
 import * as chatFeature from './feature';
 import { followChat } from './receive-chat';
@@ -16,6 +16,7 @@ import { followChat } from './receive-chat';
 /** Takes what is sent, as long as it is in reach. */
 const link = { isOpen: true, isInReach: true, taken: [] as ChatMessage[] };
 registerTeamLink({
+  hearsCot: false,
   isOpen: () => link.isOpen,
   sendChat: (message) => link.isInReach && link.taken.push(message) > 0,
 });

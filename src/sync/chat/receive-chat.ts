@@ -5,10 +5,10 @@ import { moduleState } from '../../core/module-state';
 import { notificationCenter, showAndroidNotification, showDesktopNotification } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
-import { sanitizeChatMessage } from '../messages/read-chat-message';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { loadChatHistory, rememberMessage } from './chat-history';
 import { showChatNotifyCard } from './notice-cards';
+import { sanitizeChatMessage } from './read-chat-message';
 
 const openTeamChatPanel = pageAction('openTeamChatPanel');
 

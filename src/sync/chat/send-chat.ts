@@ -1,8 +1,8 @@
 /** The user's own messages. One that no link takes stays with the user. */
 import { makeRandomId } from '../../core/random-id';
+import type { ChatMessage } from '../links/chat-message';
 import { openTeamLinks, sendTeamChat } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
-import type { ChatMessage } from '../messages/chat-message';
 import { isNamed, normalizeSyncColor, teamSyncIdentity } from '../session/identity';
 import { rememberMessage } from './chat-history';
 

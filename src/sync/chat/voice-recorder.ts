@@ -9,7 +9,7 @@ import { translateText } from '../../core/i18n/translation';
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { showToast } from '../../ui/toasts';
-import type { ChatMessage } from '../messages/chat-message';
+import type { ChatMessage } from '../links/chat-message';
 import { isTeamSyncConnected } from '../session/team-session';
 import { createChatMessage, sendMessage } from './send-chat';
 

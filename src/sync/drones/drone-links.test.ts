@@ -8,7 +8,7 @@ import type { UsbSerialPlugin } from '../../core/host-plugins';
 import { appTopicBus } from '../../map/drawing/topic-bus';
 import { fakeRelay } from '../../testing/fake-relay';
 import { createSerialPort } from '../../testing/serial-port';
-import { getDroneSerialInfo } from '../link-hooks';
+import { getDroneSerialInfo } from '../links/link-hooks';
 import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession } from '../session/team-session';
 import { connectDroneSerial, connectDroneWebSocket, disconnectDroneLinks } from './drone-links';
 import { listDrones } from './drone-table';

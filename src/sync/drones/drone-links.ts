@@ -7,12 +7,13 @@ import { host } from '../../core/host';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { createUsbSerialPort, createWebSerialPort } from '../../core/ports/serial-ports';
+import { appTopicBus } from '../../map/drawing/topic-bus';
 import { showToast } from '../../ui/toasts';
-import { type CableInfo, getDroneSerialInfo, getDrones } from '../link-hooks';
 import { CableLink } from '../links/cable-link';
-import { beginDroneSession, endDroneSession, OvertakenError } from '../session/team-session';
-import { teamCallbacks } from '../team-callbacks';
-import { teamEvents } from '../team-events';
+import { type CableInfo, getDroneSerialInfo, getDrones } from '../links/link-hooks';
+import { OvertakenError } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
+import { beginDroneSession, endDroneSession } from '../session/team-session';
 import { createMavlinkReader, droneEvents, ingestMavlinkJson, listDrones, removeDrones } from './drone-table';
 import { startUasTool } from './uas-map-tool';
 
@@ -145,6 +146,6 @@ export function disconnectDroneLinks(): void {
 getDroneSerialInfo.connect(() => state.cable.info);
 getDrones.connect(listDrones);
 
-droneEvents.joined.add((id) => teamCallbacks.onDroneJoin(String(id)));
-droneEvents.geometry.add((items) => teamCallbacks.onUasGeometry(items));
-droneEvents.listed.add(() => teamCallbacks.onPeersChange());
+droneEvents.joined.add((id) => showToast(translateText('Drone connected: {id}', { id })));
+droneEvents.geometry.add((items) => appTopicBus.publish('uas.geometry', items));
+droneEvents.listed.add(teamEvents.peers.tell);

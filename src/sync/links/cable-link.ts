@@ -5,8 +5,8 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { type BytePort, freePort, isTakenPort, type PortInfo } from '../../core/ports/byte-port';
 import { createUsbSerialPort } from '../../core/ports/serial-ports';
 import { untilStopped } from '../../core/timing';
-import type { CableInfo } from '../link-hooks';
-import { OvertakenError } from '../session/team-session';
+import type { CableInfo } from './link-hooks';
+import { OvertakenError } from './link-list';
 
 type Options = {
   /** For the browser's log. */

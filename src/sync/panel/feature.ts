@@ -1,6 +1,6 @@
 /** Team Sync: joining a session, and who is there. The session itself runs from the start of the app. */
 import { redrawPosition } from '../../location/follow/position-layer';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { followTeam } from './team-sync-panel';
 
 export { leaveTeamSession as leaveSyncSession } from '../session/team-session';

@@ -7,18 +7,13 @@ import { saveSettings } from '../../core/settings/settings-storage';
 import { findTeamColor, teamColorHex, teamColors } from '../../core/settings/team-colors';
 import { draw, html, translatedHtml } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
+import { OvertakenError } from '../links/link-list';
 import { defaultCallsign } from '../session/callsign';
 import { teamSyncIdentity } from '../session/identity';
 import { loadSavedSession } from '../session/saved-session';
 import { generateSessionCode } from '../session/session-code';
 import { sharePosition } from '../session/share-position';
-import {
-  isTeamSyncConnected,
-  joinTeamSession,
-  OvertakenError,
-  type SyncTransport,
-  setSyncTeam,
-} from '../session/team-session';
+import { isTeamSyncConnected, joinTeamSession, type SyncTransport, setSyncTeam } from '../session/team-session';
 
 const state = moduleState(() => ({ transport: 'p2p' as SyncTransport, isFilled: false, isJoining: false }));
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { setHost } from '../../core/host';
 import type { UsbSerialPlugin } from '../../core/host-plugins';
 import frames from '../../testing/tak-frames.json';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { renderLinkSections } from './link-sections';
 
 /** An adapter on which a detector talks at this speed. */

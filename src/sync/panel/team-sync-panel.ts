@@ -2,10 +2,10 @@
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { oncePerFrame } from '../../core/timing';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
-import { getDrones } from '../link-hooks';
-import { ownPosition } from '../links/send-to-team';
+import { getDrones } from '../links/link-hooks';
+import { teamEvents } from '../links/team-events';
+import { ownPosition } from '../session/send-to-team';
 import { getSyncStatus, isJoiningTeamSync, isTeamSyncConnected, type TeamSyncStatus } from '../session/team-session';
-import { teamEvents } from '../team-events';
 import { fillJoinForm } from './join-form';
 import { renderLinkSections, showRadioSection } from './link-sections';
 import { renderPeerList } from './peer-list';

@@ -8,9 +8,9 @@ import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';
 import { html } from '../../ui/markup';
+import { teamEvents } from '../links/team-events';
 import { normalizeSyncColor } from '../session/identity';
 import { isPositionCurrent, listSyncPeers, type SyncPeer } from '../session/peers';
-import { teamEvents } from '../team-events';
 import {
   addHtmlMarker,
   frozenMarkerHtml,

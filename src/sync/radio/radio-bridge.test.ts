@@ -2,16 +2,15 @@ import { create, fromBinary, toBinary } from '@bufbuild/protobuf';
 import { ATAK, Mesh, Portnums } from '@meshtastic/protobufs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createSerialPort } from '../../testing/serial-port';
-import { getRadioState } from '../link-hooks';
-import { sendTeamChat } from '../links/link-list';
-import type { ChatMessage } from '../messages/chat-message';
+import type { ChatMessage } from '../links/chat-message';
+import { getRadioState } from '../links/link-hooks';
+import { registerTeamLink, sendTeamChat } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { teamSyncIdentity } from '../session/identity';
 import { handlePeerPosition } from '../session/peers';
 import { listTakContacts } from '../tak/contacts';
-import { registerCotLink } from '../tak/cot-links';
 import { ingestTakChat } from '../tak/ingest';
 import { ownTakUid } from '../tak/own-tak';
-import { teamEvents } from '../team-events';
 import { frameMeshPacket } from './framing';
 import { disconnectRadio, openRadio, sendRadioPosition } from './radio-bridge';
 import { createWebSerialRadioLink } from './radio-link';
@@ -23,7 +22,7 @@ const relayed: string[] = [];
 const chats: ChatMessage[] = [];
 const place = { lat: 46, lng: 8 };
 
-registerCotLink({ isOpen: () => true, send: (event) => relayed.push(event) > 0 });
+registerTeamLink({ isOpen: () => true, hearsCot: true, sendCot: (event) => relayed.push(event) > 0 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) });

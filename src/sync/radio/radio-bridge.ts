@@ -5,18 +5,17 @@
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
-import { allChatRooms, type CotRecord } from '../../exchange/cot/cot-record';
-import { decodeCotInput } from '../../exchange/cot/decode';
+import { allChatRooms } from '../../exchange/cot/cot-record';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
-import { getRadioState } from '../link-hooks';
-import { type OwnPosition, registerTeamLink } from '../links/link-list';
-import { ownPosition } from '../links/send-to-team';
+import { getRadioState } from '../links/link-hooks';
+import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
+import { ownPosition } from '../session/send-to-team';
 import { listTakContacts } from '../tak/contacts';
-import { registerCotLink, relayCotToTakLinks } from '../tak/cot-links';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
 import { geoChatId, isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { readCot } from '../tak/receive';
 import { hasSeenChat, noteSeenChat } from '../tak/seen-chats';
-import { teamCallbacks } from '../team-callbacks';
 import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
 import type { RadioLink } from './radio-link';
 import { longestPayload, MeshRadioSession, type MeshRadioState } from './radio-session';
@@ -58,8 +57,8 @@ function onRadioStateChange(now: MeshRadioState): void {
     const position = ownPosition();
     if (position) sendRadioPosition(position);
   }
-  teamCallbacks.onStatusChange();
-  teamCallbacks.onRadioState();
+  teamEvents.status.tell();
+  teamEvents.radio.tell();
 }
 
 export function sendRadioPosition(position: OwnPosition): void {
@@ -147,23 +146,15 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
 }
 
 function handleRadioEvent(event: RadioEvent): void {
-  if (event.kind === 'configComplete' || event.kind === 'user') teamCallbacks.onRadioState();
+  if (event.kind === 'configComplete' || event.kind === 'user') teamEvents.radio.tell();
   if (!('meta' in event) || (state.session.myNode && event.meta.from === state.session.myNode)) return;
   const cot = toCot(event);
   if (cot) injectRadioCot(cot);
 }
 
-function readCot(event: string): CotRecord | null {
-  try {
-    return decodeCotInput(event);
-  } catch {
-    return null; // damaged on its way
-  }
-}
-
 /** Takes an event that the radio has heard, and passes it on. */
 function injectRadioCot(event: string): void {
-  const record = readCot(event);
+  const record = readCot(event, 'radio');
   if (!record) return;
   const sender = record.type === 'cot_chat' ? record.sender_uid : record.type === 'cot_detection' ? record.uid : '';
   if (sender === ownTakUid() || (record.type === 'cot_chat' && hasSeenChat(record.uid))) return;
@@ -184,10 +175,9 @@ takChatListeners.add((chat, { heardBy }) => {
   });
 });
 
-registerCotLink({ isOpen: () => state.session.ready });
-
 registerTeamLink({
   isOpen: () => state.session.ready,
+  hearsCot: true,
   sendPosition: sendRadioPosition,
   sendChat(message) {
     const { uid, callsign } = ownTakFields();

@@ -4,7 +4,7 @@ import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
 import type { BytePort } from '../../core/ports/byte-port';
 import { wait } from '../../core/timing';
-import type { RadioState } from '../link-hooks';
+import type { RadioState } from '../links/link-hooks';
 import { frameMeshPacket, MeshStreamFramer } from './framing';
 import type { MeshUser, RadioEvent } from './radio-event';
 import type { RadioLink } from './radio-link';

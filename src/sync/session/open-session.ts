@@ -1,15 +1,14 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
-import type { CotRecord } from '../../exchange/cot/cot-record';
 import type { ObjectId } from '../../objects/store/map-object';
 import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
 import type { ChannelEvents, ReceivedType, SessionChannel, SyncMessageType } from '../links/session-channel';
-import { ItemQueue } from '../messages/item-queue';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { ownMember } from './identity';
+import { ItemQueue } from './item-queue';
 import { addSyncPeer, handlePeerHello, handlePeerLeft, handlePeerPosition, listSyncPeers } from './peers';
 import type { SavedSyncSession } from './saved-session';
 
@@ -100,7 +99,7 @@ export class OpenSession implements ChannelEvents {
     if (type === 'hi') this.#greet(payload, from);
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
-    if (type === 'cot') void attempt('session-cot', () => takeCot(payload));
+    if (type === 'cot') teamEvents.cot.tell(payload);
     if (type === 'del' && isId(payload.id)) this.#takeSoon({ type, payload, from });
     if (type === 'obj' && isId(payload.id)) {
       this.items.notePassed(payload);
@@ -150,12 +149,6 @@ export class OpenSession implements ChannelEvents {
     if (status !== 'open' && this.transport === 'lan') this.items.clear();
     teamEvents.status.tell();
   }
-}
-
-/** What TAK devices say is read by code that most sessions don't need. */
-async function takeCot(payload: Payload): Promise<void> {
-  const { ingestCot } = await import('../tak/ingest');
-  ingestCot(payload as CotRecord, { source: 'session' });
 }
 
 const isId = (value: unknown): value is string | number => ['string', 'number'].includes(typeof value) && value !== '';

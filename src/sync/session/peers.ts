@@ -2,7 +2,7 @@
 import { moduleState } from '../../core/module-state';
 import { readNumber, readPlace, textUpTo } from '../../objects/store/field-readers';
 import { isPeerId } from '../links/peer-id';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { readSyncColor, type SyncMember } from './identity';
 
 /** Each change makes a new record, so those who draw peers see by comparing records which have changed. */

@@ -5,12 +5,12 @@ import { itemFeed } from '../../objects/store/item-feed';
 import { addMapObject, changeItems } from '../../objects/store/local-changes';
 import { findObject, mapObjects } from '../../objects/store/object-store';
 import { fakeRelay } from '../../testing/fake-relay';
-import { sendTeamChat } from '../links/link-list';
+import type { ChatMessage } from '../links/chat-message';
+import { OvertakenError, sendTeamChat } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
-import { startSendingToTeam } from '../links/send-to-team';
-import type { ChatMessage } from '../messages/chat-message';
 import { listSyncPeers } from './peers';
-import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession, OvertakenError } from './team-session';
+import { startSendingToTeam } from './send-to-team';
+import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession } from './team-session';
 
 const place = { lat: 46, lng: 8 };
 const marker = (id: string, fields: object = {}) => ({ id, type: 'marker', name: id, latlng: place, ...fields });

@@ -7,7 +7,8 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { wait } from '../../core/timing';
 import { showToast } from '../../ui/toasts';
-import { teamEvents } from '../team-events';
+import { OvertakenError } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { teamSyncIdentity } from './identity';
 import { listSyncPeers, restorePeers } from './peers';
 import { loadLastSeen, loadSavedSession, saveLastSeen } from './saved-session';
@@ -17,7 +18,6 @@ import {
   isJoiningTeamSync,
   isTeamSyncConnected,
   joinTeamSession,
-  OvertakenError,
   refreshTeamSession,
 } from './team-session';
 

@@ -7,9 +7,9 @@ import { moduleState } from '../../core/module-state';
 import { getSharedDisplayName } from '../../location/location-hooks';
 import { getOwnTakIdentity, teamWarning } from '../../objects/store/item-hooks';
 import { readLinkAddress } from '../links/link-address';
-import { type LinkStatus, openTeamLinks, registerTeamLink } from '../links/link-list';
+import { type LinkStatus, OvertakenError, openTeamLinks, registerTeamLink } from '../links/link-list';
 import { settleOwnPeerId } from '../links/peer-id';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { isNamed, normalizeSyncColor, teamSyncIdentity } from './identity';
 import { OpenSession } from './open-session';
 import { countLivePeers, removeAllPeers } from './peers';
@@ -48,9 +48,6 @@ export const getSyncStatus = (): TeamSyncStatus => ({
   peers: countLivePeers(),
   linkStatus: state.closeDrone ? 'open' : (state.running?.linkStatus ?? 'closed'),
 });
-
-/** Why a join ended that was overtaken: there is nothing to tell the user. */
-export class OvertakenError extends Error {}
 
 type JoinOptions = Partial<Omit<SavedSyncSession, 'transport'>> & {
   /** `ws` is an older name of `lan`. */
@@ -144,10 +141,11 @@ export function setSyncTeam(team: string, color: string): void {
 
 registerTeamLink({
   isOpen: isTeamSyncConnected,
+  hearsCot: false, // but for what some relays pass on
   sendPosition: (position) => state.running?.sendPosition(position),
   sendSign: () => state.running?.introduce(true),
   sendChat: (message) => state.running?.send('chat', message) ?? false,
-  sendItem: ({ id }) => state.running?.items.add(id),
+  sendItem: (id) => state.running?.items.add(id),
   sendDeletion: (id) => state.running?.items.add(id, true),
 });
 

@@ -2,13 +2,11 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { droneEvents } from '../drones/drone-table';
-import { getAtakAddress, getAtakStatus } from '../link-hooks';
+import { getAtakAddress, getAtakStatus } from '../links/link-hooks';
 import { registerTeamLink } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
 import { ownMember } from '../session/identity';
 import { isTeamSyncConnected } from '../session/team-session';
-import { registerCotLink } from './cot-links';
-import { notifyCotTaps } from './frame-taps';
 import { isRecentPosition } from './own-tak';
 import { receiveCot } from './receive';
 import { TakSocket } from './tak-socket';
@@ -23,11 +21,7 @@ const state = moduleState(() => ({
       'The ATAK bridge is out of reach. Its detections and positions may be old until it is back.',
     ),
     onOpen() {},
-    onFrame(frame) {
-      const isRecord = typeof frame === 'string' && frame.trimStart().startsWith('{');
-      if (!isRecord) notifyCotTaps(frame, 'bridge');
-      receiveCot(frame, 'atak');
-    },
+    onFrame: (frame) => receiveCot(frame, 'atak', 'bridge'),
   }),
 }));
 
@@ -44,15 +38,15 @@ export const closeAtakBridge = (): void => state.socket.close();
 
 type BridgeMessage = { t: 'pos' | 'chat' | 'cot_marker'; d: unknown };
 
-const mayTell = (): boolean => state.socket.isOpen && (state.isTrusted || isTeamSyncConnected());
+const maySend = (): boolean => state.isTrusted || isTeamSyncConnected();
 
 export const sendToAtakBridge = (message: BridgeMessage): boolean =>
-  mayTell() && state.socket.send(JSON.stringify({ ...message, f: getOwnPeerId() }));
-
-registerCotLink({ isOpen: () => state.socket.isOpen });
+  maySend() && state.socket.send(JSON.stringify({ ...message, f: getOwnPeerId() }));
 
 registerTeamLink({
-  isOpen: mayTell,
+  isOpen: () => state.socket.isOpen,
+  hearsCot: true,
+  maySend,
   sendPosition(position) {
     if (isRecentPosition(position)) sendToAtakBridge({ t: 'pos', d: { ...ownMember(), ...position } });
   },

@@ -4,6 +4,7 @@ import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { html, type TemplateResult } from '../../ui/markup';
+import { teamEvents } from '../links/team-events';
 import {
   addHtmlMarker,
   frozenMarkerHtml,
@@ -15,7 +16,6 @@ import {
 } from '../peer-markers/html-marker';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { peerBallSvg, relativeHeading } from '../peer-markers/peer-ball';
-import { teamEvents } from '../team-events';
 import { isFriendlyTrack, listTakContacts, type TakContact } from './contacts';
 import { detectionIconSvg, detectionLabel } from './detection-marker';
 import { openDetectionReviewPopup } from './review-popup';

@@ -4,7 +4,8 @@
  */
 import { moduleState } from '../../core/module-state';
 import type { CotDetection } from '../../exchange/cot/cot-record';
-import { teamEvents } from '../team-events';
+import { isCotHeard } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { acceptedDetections, getDetectionReview } from './reviews';
 
 /** Each report makes a new record, so those who draw contacts see by comparing records which have changed. */
@@ -90,30 +91,10 @@ function removeWhere(isGone: (contact: TakContact) => boolean): number {
 
 export const removeFrozenContacts = (): number => removeWhere(({ frozen }) => Boolean(frozen));
 
-/** No link is left that would tell of them. What was accepted stays: somebody may have been found there. */
-export const clearTakContacts = (): number => removeWhere((contact) => !isAccepted(contact));
-
-export type TakContactSummary = {
-  uid: string;
-  callsign: string;
-  lat: number;
-  lon: number;
-  platform: string;
-  /** Heard by a radio or a plugin. */
-  radio: boolean;
-  ts: number;
-};
-
-/** Of the people. */
-export const summarizeTakContacts = (): TakContactSummary[] =>
-  listTakContacts()
-    .filter(isFriendlyTrack)
-    .map(({ uid, callsign, lat, lon, takv_platform = '', heardBy, ts }) => ({
-      uid,
-      callsign: callsign || uid,
-      lat,
-      lon,
-      platform: takv_platform,
-      radio: Boolean(heardBy),
-      ts,
-    }));
+/**
+ * After a link was closed: maybe none is left that would tell where people are now. What was accepted stays: somebody may
+ * have been found there.
+ */
+export function forgetUnheardContacts(): void {
+  if (!isCotHeard()) removeWhere((contact) => !isAccepted(contact));
+}

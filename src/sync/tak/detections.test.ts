@@ -3,9 +3,9 @@ import type { CotDetection } from '../../exchange/cot/cot-record';
 import { decodeCotInput } from '../../exchange/cot/decode';
 import { findObject } from '../../objects/store/object-store';
 import { notificationCenter } from '../../ui/notifications';
+import { registerTeamLink } from '../links/link-list';
 import { teamSyncIdentity } from '../session/identity';
 import { listTakContacts, noteContact, removeFrozenContacts } from './contacts';
-import { registerCotLink } from './cot-links';
 import { detectionLabel, detectionTier } from './detection-marker';
 import { ingestCot, ingestCotRecord } from './ingest';
 import { buildReviewCotXml, parseReviewRemarks, reviewDetection } from './review-events';
@@ -13,7 +13,7 @@ import { safeMediaUrl } from './review-popup';
 import { getDetectionReview, type Verdict } from './reviews';
 
 const sent: string[] = [];
-registerCotLink({ isOpen: () => true, send: (event) => sent.push(event) > 0 });
+registerTeamLink({ isOpen: () => true, hearsCot: true, sendCot: (event) => sent.push(event) > 0 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) });

@@ -8,8 +8,7 @@ import { moduleState } from '../../core/module-state';
 import { buildCotDeleteXml, itemUid, objectCotXml } from '../../exchange/cot/write-item';
 import type { ObjectId } from '../../objects/store/map-object';
 import { findObject, mapObjects } from '../../objects/store/object-store';
-import { registerTeamLink } from '../links/link-list';
-import { type CotLink, isCotLinkOpen, relayCotToTakLinks } from './cot-links';
+import { isCotLinkOpen, relayCotToTakLinks, type TeamLink } from '../links/link-list';
 import { ownTakFields, ownTakUid } from './own-tak';
 
 const batch = 8;
@@ -18,19 +17,22 @@ const batchGap = 40; // ms
 /** When the turn of a change has come. */
 export const itemTurns = createListeners<[id: ObjectId, isDeletion: boolean]>('item-turn');
 
+/** A link that carries CoT events, or one device on it. That is `isDirect`, and gets items whole. */
+export type CotCarrier = Pick<Required<TeamLink>, 'isOpen' | 'sendCot'> & { isDirect?: true };
+
 /** Without a link it's for all. */
-type Entry = { id: ObjectId; isDeletion: boolean; link?: CotLink };
+type Entry = { id: ObjectId; isDeletion: boolean; link?: CotCarrier };
 
 const state = moduleState(() => ({
   /** Changes, and then what a link is sent that has just opened. */
   changes: new Map<string, Entry>(),
-  lists: new Map<CotLink, Map<string, Entry>>(),
+  lists: new Map<CotCarrier, Map<string, Entry>>(),
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
 
 const isFromTak = (id: ObjectId): boolean => String(id).startsWith('tak:');
 
-export function sendItemEvent(id: ObjectId, isDeletion = false): void {
+function queueChange(id: ObjectId, isDeletion: boolean): void {
   if (isDeletion && isFromTak(id)) return;
   state.changes.delete(String(id)); // it goes to the end
   state.changes.set(String(id), { id, isDeletion });
@@ -38,7 +40,7 @@ export function sendItemEvent(id: ObjectId, isDeletion = false): void {
 }
 
 /** All that TAK devices don't have from others of their kind. */
-export function sendAllItemEvents(link: CotLink): void {
+export function sendAllItemEvents(link: CotCarrier): void {
   const own = mapObjects().filter(({ id }) => !isFromTak(id));
   state.lists.set(link, new Map(own.map(({ id }) => [String(id), { id, isDeletion: false, link }])));
   sendLater();
@@ -77,7 +79,7 @@ function send({ id, isDeletion, link }: Entry): void {
   const event = isDeletion ? deletionEvent(id) : itemEvent(id, Boolean(link?.isDirect));
   if (!event) return;
   if (link) {
-    link.send?.(event);
+    link.sendCot(event);
     return;
   }
   relayCotToTakLinks(event);
@@ -94,8 +96,8 @@ export function itemEvent(id: ObjectId, isDirect: boolean): string | null {
   return item ? objectCotXml(item, isDirect, { selfUid, callsign }) : null;
 }
 
-registerTeamLink({
-  isOpen: isCotLinkOpen,
-  sendItem: ({ id }) => sendItemEvent(id),
-  sendDeletion: (id) => sendItemEvent(id, true),
-});
+/** For each link that carries CoT events. Several share one queue, in which a change waits once. */
+export const itemSenders: Pick<TeamLink, 'sendItem' | 'sendDeletion'> = {
+  sendItem: (id) => queueChange(id, false),
+  sendDeletion: (id) => queueChange(id, true),
+};

@@ -11,7 +11,7 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import type { LinkStatus } from '../links/link-list';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 import { createDesktopTakMesh } from './desktop-mesh';
 
 export const localNetworkEvents = {

@@ -1,8 +1,8 @@
 /** Who the user is for TAK devices. */
 import { takChatMessageId } from '../../exchange/cot/chat-id';
+import type { ChatMessage } from '../links/chat-message';
 import type { OwnPosition } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
-import type { ChatMessage } from '../messages/chat-message';
 import { isNamed, teamSyncIdentity } from '../session/identity';
 import { listSyncPeers } from '../session/peers';
 

@@ -1,15 +1,13 @@
 /** Links to TAK that plugins bring, such as one over a radio of another kind. */
 import { moduleState } from '../../core/module-state';
-import type { CotRecord } from '../../exchange/cot/cot-record';
 import { allChatRooms } from '../../exchange/cot/cot-record';
-import { decodeCotInput } from '../../exchange/cot/decode';
-import { type OwnPosition, registerTeamLink } from '../links/link-list';
-import { ownPosition } from '../links/send-to-team';
+import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { isNamed, teamSyncIdentity } from '../session/identity';
-import { teamEvents } from '../team-events';
-import { registerCotLink, relayCotToTakLinks } from './cot-links';
+import { ownPosition } from '../session/send-to-team';
 import { ingestCot } from './ingest';
 import { geoChatId, isRecentPosition, ownTakFields, ownTakUid } from './own-tak';
+import { readCot } from './receive';
 import { hasSeenChat } from './seen-chats';
 
 export type PluginLinkInfo = { name: string; detail: string };
@@ -17,8 +15,6 @@ export type PluginLinkInfo = { name: string; detail: string };
 const state = moduleState(() => ({ links: new Map<string, PluginLinkInfo>() }));
 
 const hasLinks = (): boolean => state.links.size > 0;
-
-export const listPluginCotLinks = (): PluginLinkInfo[] => [...state.links.values()];
 
 /** While there is one, plugins get what the user sends to the team. */
 export function setPluginCotLink(id: string, info: PluginLinkInfo, isOn: boolean): void {
@@ -33,17 +29,9 @@ export function setPluginCotLink(id: string, info: PluginLinkInfo, isOn: boolean
 /** An event as it is, to all TAK links. */
 export const sendCotText = (text: string): boolean => text.includes('<event') && relayCotToTakLinks(text);
 
-function readRecord(text: string): CotRecord | null {
-  try {
-    return decodeCotInput(new TextEncoder().encode(text));
-  } catch {
-    return null; // the plugin hears that it was no event
-  }
-}
-
 /** Takes an event that a plugin has heard, and passes it on. False for what is no news. */
 export function injectCotText(text: string, plugin = 'Plugin', isForwarded = true): boolean {
-  const record = readRecord(text);
+  const record = readCot(new TextEncoder().encode(text), 'plugin');
   if (!record) return false;
   if (record.type === 'cot_detection' && record.uid === ownTakUid()) return false;
   if (record.type === 'cot_chat' && (record.sender_uid === ownTakUid() || hasSeenChat(record.uid))) return false;
@@ -65,10 +53,9 @@ function tellPosition(position: OwnPosition): void {
   teamEvents.ownTraffic.tell({ kind: 'pli', ...ownTakIdentity(), ...(heading !== undefined && { course: heading }) });
 }
 
-registerCotLink({ isOpen: hasLinks });
-
 registerTeamLink({
   isOpen: hasLinks,
+  hearsCot: true,
   sendPosition: tellPosition,
   sendChat(message) {
     if (message.type !== 'text') return false;

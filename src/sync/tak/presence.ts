@@ -1,9 +1,9 @@
 /** What the device itself tells of the team, such as in Android's notification that keeps the app running. */
 import { moduleState } from '../../core/module-state';
-import { getTakServerStatus } from '../link-hooks';
+import { getTakServerStatus } from '../links/link-hooks';
+import { teamEvents } from '../links/team-events';
 import { listSyncPeers } from '../session/peers';
 import { getSyncStatus } from '../session/team-session';
-import { teamEvents } from '../team-events';
 import { isLocalTakNetworkOpen, takMesh } from './local-network';
 import { ownTakUid } from './own-tak';
 

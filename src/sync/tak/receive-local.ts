@@ -1,19 +1,18 @@
 /** What is heard on the local TAK network, where devices also hear themselves, and members of the session each other. */
-import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
-import type { CotChat, CotRecord } from '../../exchange/cot/cot-record';
-import { decodeCotInput } from '../../exchange/cot/decode';
+import type { CotChat } from '../../exchange/cot/cot-record';
 import { readEmbeddedObject } from '../../exchange/cot/embedded-item';
 import { readLine, readPlace } from '../../objects/store/field-readers';
 import { findObject } from '../../objects/store/object-store';
+import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import { listDrones } from '../drones/drone-table';
-import { teamCallbacks } from '../team-callbacks';
 import { announceItem } from './drawings';
 import { notifyCotTaps } from './frame-taps';
 import { ingestCot } from './ingest';
 import { notePartner, noteTakDevice } from './local-devices';
 import { localNetworkEvents } from './local-network';
 import { isInSession, ownTakUid } from './own-tak';
+import { readCot } from './receive';
 
 const protobufStart = 0xbf;
 
@@ -31,7 +30,7 @@ function takeEmbeddedItem(text: string): boolean {
   const [sender = ''] = /QUARL\.[^."']+/.exec(text) ?? [];
   // Of a member the session brings it, and a mere reference is followed by the item itself.
   if (isInSession(sender) || 'ref' in item) return true;
-  if ('del' in item) teamCallbacks.onObjectDeleted(item.del, 'mesh');
+  if ('del' in item) removeRemoteObject(item.del, 'mesh');
   else takeItem(item.data);
   return true;
 }
@@ -43,16 +42,7 @@ function takeItem(data: Record<string, unknown>): void {
     const title = data.latlng ? translateText('New marker on the map') : translateText('New shape on the map');
     announceItem(id, title, String(data.name ?? ''), { lat: place?.lat, lon: place?.lng });
   }
-  teamCallbacks.onObjectReceived({ ...data, syncedAt: data.updatedAt ?? 0 }, 'mesh');
-}
-
-function readRecord(frame: Uint8Array): CotRecord | null {
-  try {
-    return decodeCotInput(frame);
-  } catch (error) {
-    console.warn('[mesh] undecodable frame:', errorText(error));
-    return null;
-  }
+  applyRemoteItem({ ...data, syncedAt: data.updatedAt ?? 0 }, 'mesh');
 }
 
 const isOwnDrone = (uid: string): boolean => listDrones().some(({ id }) => uid === `QUARL.uas.${id}`);
@@ -67,7 +57,7 @@ function onLocalTakFrame(frame: Uint8Array<ArrayBuffer>, from: string): void {
     if (isOwnText(text) || takeEmbeddedItem(text)) return;
   }
   notifyCotTaps(frame, 'nearby');
-  const record = readRecord(frame);
+  const record = readCot(frame, 'mesh');
   if (!record || record.type === 'cot_control') return;
   const uid = record.type === 'cot_chat' ? chatSender(record) : record.uid;
   if (uid === ownTakUid() || isInSession(uid) || isOwnDrone(uid)) return;

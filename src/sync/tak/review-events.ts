@@ -1,9 +1,9 @@
 /** Verdicts on the reports of detectors, and the CoT events by which devices with this app tell each other of them. */
 import { writeElement, writeText } from '../../exchange/cot/xml-tree';
+import { relayCotToTakLinks } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { isNamed, teamSyncIdentity } from '../session/identity';
-import { teamEvents } from '../team-events';
 import { findTakContact, noteContact, removeContact, type TakContact } from './contacts';
-import { relayCotToTakLinks } from './cot-links';
 import { ownTakUid } from './own-tak';
 import { isVerdict, keepReview, type Verdict } from './reviews';
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { setHost } from '../../core/host';
 import type { UsbSerialPlugin } from '../../core/host-plugins';
 import frames from '../../testing/tak-frames.json';
-import { getAtakSerialInfo } from '../link-hooks';
+import { getAtakSerialInfo } from '../links/link-hooks';
 import { listTakContacts } from './contacts';
 import { connectAtakSerial, disconnectAtakBridge } from './serial-link';
 

@@ -4,11 +4,12 @@ import { markForTranslation, translatePlural } from '../../core/i18n/translation
 import { moduleState } from '../../core/module-state';
 import { createUsbSerialPort } from '../../core/ports/serial-ports';
 import { createCotStream, parseSerialCotEvent, splitCotXmlStream } from '../../exchange/cot/stream';
-import { type CableInfo, getAtakSerialInfo } from '../link-hooks';
 import { CableLink } from '../links/cable-link';
-import { teamEvents } from '../team-events';
+import { type CableInfo, getAtakSerialInfo } from '../links/link-hooks';
+import { registerTeamLink } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
 import { closeAtakBridge } from './bridge-link';
-import { forgetUnheardContacts, registerCotLink } from './cot-links';
+import { forgetUnheardContacts } from './contacts';
 import { notifyCotTaps } from './frame-taps';
 import { ingestCot } from './ingest';
 
@@ -59,4 +60,4 @@ export function disconnectAtakBridge(): void {
   forgetUnheardContacts();
 }
 
-registerCotLink({ isOpen: () => state.link.info !== null });
+registerTeamLink({ isOpen: () => state.link.info !== null, hearsCot: true, maySend: () => false });

@@ -3,12 +3,11 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOwnCotEcho } from '../../exchange/cot/decode';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
-import { getTakServerStatus } from '../link-hooks';
+import { getTakServerStatus } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink } from '../links/link-list';
-import { ownPosition } from '../links/send-to-team';
-import { type CotLink, forgetUnheardContacts, registerCotLink } from './cot-links';
-import { notifyCotTaps } from './frame-taps';
-import { sendAllItemEvents } from './item-events';
+import { ownPosition } from '../session/send-to-team';
+import { forgetUnheardContacts } from './contacts';
+import { type CotCarrier, itemSenders, sendAllItemEvents } from './item-events';
 import { geoChatId, isRecentPosition, ownTakFields } from './own-tak';
 import { receiveCot } from './receive';
 import { TakSocket } from './tak-socket';
@@ -36,7 +35,7 @@ export function disconnectTakServer(): void {
   forgetUnheardContacts();
 }
 
-const link: CotLink = { isOpen: () => state.socket.isOpen, send: (event) => state.socket.send(event) };
+const link: CotCarrier = { isOpen: () => state.socket.isOpen, sendCot: (event) => state.socket.send(event) };
 
 function greet(): void {
   state.openedAt = Date.now();
@@ -48,20 +47,19 @@ function greet(): void {
 function receive(frame: string | Uint8Array): void {
   const bytes = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
   if (isOwnCotEcho(bytes)) return;
-  notifyCotTaps(frame, 'server');
-  receiveCot(bytes, 'tak', { source: 'server', isReplay: Date.now() - state.openedAt < replayTime });
+  receiveCot(bytes, 'tak', 'server', { source: 'server', isReplay: Date.now() - state.openedAt < replayTime });
 }
 
 function sendTakServerSa(position: OwnPosition): void {
   if (!isRecentPosition(position)) return;
   const { lat, lng } = position;
-  link.send?.(buildCotPositionXml({ ...ownTakFields(), lat, lon: lng }));
+  link.sendCot(buildCotPositionXml({ ...ownTakFields(), lat, lon: lng }));
 }
 
-registerCotLink(link);
-
 registerTeamLink({
-  isOpen: link.isOpen,
+  ...link,
+  ...itemSenders,
+  hearsCot: true,
   sendPosition: sendTakServerSa,
   sendChat(message) {
     const { uid: senderUid, callsign } = ownTakFields();

@@ -2,9 +2,9 @@
 import { translateText } from '../../core/i18n/translation';
 import { showToast } from '../../ui/toasts';
 import type { LinkStatus } from '../links/link-list';
+import { OvertakenError } from '../links/link-list';
 import { createReconnectingSocket, type ReconnectingSocket } from '../links/reconnecting-socket';
-import { OvertakenError } from '../session/team-session';
-import { teamEvents } from '../team-events';
+import { teamEvents } from '../links/team-events';
 
 type Options = {
   /** Why a first attempt failed. */

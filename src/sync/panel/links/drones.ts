@@ -4,8 +4,8 @@ import { currentLocale, translatePlural, translateText } from '../../../core/i18
 import { qConfirm } from '../../../ui/dialogs';
 import { html, icon, nothing, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
-import { type CableInfo, getDroneSerialInfo, getDrones } from '../../link-hooks';
 import { readLinkAddress } from '../../links/link-address';
+import { type CableInfo, type DroneState, getDroneSerialInfo, getDrones } from '../../links/link-hooks';
 import { getSyncTransport, isTeamSyncConnected } from '../../session/team-session';
 import {
   addressField,
@@ -74,12 +74,10 @@ const setUp = () => html`
   </p>
 `;
 
-type Drone = ReturnType<typeof getDrones>[number];
-
 const cableText = ({ baudRate }: CableInfo): string =>
   translateText('Direct MAVLink serial connected{detected}', { detected: speedText(baudRate) });
 
-const connected = (drones: Drone[], cable: CableInfo | null) => html`
+const connected = (drones: DroneState[], cable: CableInfo | null) => html`
   ${cable ? html`<p role="status">${cableText(cable)}</p>` : nothing}
   ${
     drones.length > 0
@@ -89,7 +87,7 @@ const connected = (drones: Drone[], cable: CableInfo | null) => html`
   ${linkButton({ label: translateText('Disconnect Drone'), press: disconnectSyncDrone })}
 `;
 
-function droneRow({ id, alt, headingDeg, battery, satellites, groundspeed, armed }: Drone) {
+function droneRow({ id, alt, headingDeg, battery, satellites, groundspeed, armed }: DroneState) {
   const details = [
     `Alt ${alt.toFixed(1)} m`,
     headingDeg == null ? '' : `${Math.round(headingDeg)}°`,

@@ -6,8 +6,8 @@ import { moduleState } from '../../../core/module-state';
 import { html, icon, nothing, type TemplateResult } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import type { LinkStatus } from '../../links/link-list';
-import { OvertakenError } from '../../session/team-session';
-import { teamEvents } from '../../team-events';
+import { OvertakenError } from '../../links/link-list';
+import { teamEvents } from '../../links/team-events';
 
 type Section = { id: string; title: string; status: string; content: TemplateResult };
 

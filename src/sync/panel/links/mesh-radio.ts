@@ -4,10 +4,10 @@ import { translatePlural, translateText } from '../../../core/i18n/translation';
 import { moduleState } from '../../../core/module-state';
 import { readLocalText, writeLocalText } from '../../../core/storage/local-text';
 import { html, nothing } from '../../../ui/markup';
-import { getRadioState } from '../../link-hooks';
+import { getRadioState } from '../../links/link-hooks';
+import { teamEvents } from '../../links/team-events';
 import type { RadioLinkKind } from '../../radio/connect-radio';
 import { getRadioCapabilities } from '../../radio/radio-capabilities';
-import { teamEvents } from '../../team-events';
 import { takeFormIdentity } from '../join-form';
 import { addressField, field, linkButton, linkSection } from './link-section';
 

@@ -4,8 +4,8 @@ import { translateText } from '../../../core/i18n/translation';
 import { settings } from '../../../core/settings/settings';
 import { saveSettings } from '../../../core/settings/settings-storage';
 import { html, nothing } from '../../../ui/markup';
+import { teamEvents } from '../../links/team-events';
 import { getLocalTakNetworkInfo, getLocalTakNetworkStatus, isLocalTakNetworkSupported } from '../../tak/local-network';
-import { teamEvents } from '../../team-events';
 import { linkSection } from './link-section';
 
 function describeNetwork(): string {

@@ -1,8 +1,7 @@
 /** What the panel and others ask of links whose code loads when one is opened. */
-import { hook } from '../core/hook';
-import type { PortInfo } from '../core/ports/byte-port';
-import type { listDrones } from './drones/drone-table';
-import type { LinkStatus } from './links/link-list';
+import { hook } from '../../core/hook';
+import type { PortInfo } from '../../core/ports/byte-port';
+import type { LinkStatus } from './link-list';
 
 const closed = (): LinkStatus => 'closed';
 
@@ -18,7 +17,18 @@ export const getAtakSerialInfo = hook((): CableInfo | null => null);
 
 /** Null while no drone's radio is on the cable. */
 export const getDroneSerialInfo = hook((): CableInfo | null => null);
-export const getDrones = hook((): ReturnType<typeof listDrones> => []);
+
+/** Null or absent for what the drone doesn't tell. `alt` in metres above home, `groundspeed` in metres a second. */
+export type DroneState = {
+  id: number;
+  alt: number;
+  headingDeg?: number | null;
+  battery: number | null;
+  satellites?: number | null;
+  groundspeed?: number | null;
+  armed: boolean | null;
+};
+export const getDrones = hook((): DroneState[] => []);
 
 export type RadioState = {
   state: 'off' | 'connecting' | 'syncing' | 'ready';

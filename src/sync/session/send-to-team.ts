@@ -2,10 +2,9 @@
 import { moduleState } from '../../core/module-state';
 import { gps, positionListeners, shownFixAgeMs } from '../../location/position/gps-state';
 import { itemFeed } from '../../objects/store/item-feed';
-import { sendSoon } from '../../objects/store/publishing';
-import { freezeSilentPeers } from '../session/peers';
-import { teamEvents } from '../team-events';
-import { type OwnPosition, openTeamLinks } from './link-list';
+import { type OwnPosition, openTeamLinks } from '../links/link-list';
+import { teamEvents } from '../links/team-events';
+import { freezeSilentPeers } from './peers';
 
 const tickTime = 4000;
 
@@ -14,9 +13,11 @@ const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInte
 /** Once, when the app has started. */
 export function startSendingToTeam(): void {
   itemFeed.add(({ changed, removed, from, isOwn }) => {
-    if (from !== 'here' || isOwn || openTeamLinks().length === 0) return;
-    for (const item of changed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendItem?.(item)));
-    for (const { id } of removed) sendSoon(() => openTeamLinks().forEach((link) => void link.sendDeletion?.(id)));
+    if (from !== 'here' || isOwn) return;
+    for (const link of openTeamLinks()) {
+      for (const { id } of changed) link.sendItem?.(id);
+      for (const { id } of removed) link.sendDeletion?.(id);
+    }
   });
   positionListeners.add((_fix, isFirst) => isFirst && tick());
   teamEvents.status.add(runWhileNeeded);

@@ -1,6 +1,6 @@
 import { readId, readNumber, textLike, textUpTo } from '../../objects/store/field-readers';
+import type { ChatMessage } from '../links/chat-message';
 import { readSyncColor } from '../session/identity';
-import type { ChatMessage } from './chat-message';
 
 const longestRecording = 8_000_000; // characters of base64
 const longestDuration = 86_400; // seconds

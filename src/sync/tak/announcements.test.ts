@@ -1,27 +1,27 @@
 import { expect, test, vi } from 'vitest';
-import { type MapView, setCurrentMap } from '../map/map-view';
-import { notificationCenter } from '../ui/notifications';
-import { teamCallbacks } from './team-callbacks';
+import { type MapView, setCurrentMap } from '../../map/map-view';
+import { notificationCenter } from '../../ui/notifications';
+import { announceDetection, announceNotice } from './announcements';
 
 test.each([
   [{ uid: 'soRD-1', score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
   [{ uid: 'soRD-2', score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
 ])('a detection %o is listed as %s', (detection, title, text) => {
-  teamCallbacks.onCotDetection(detection);
+  announceDetection(detection);
   expect(notificationCenter.list()[0]).toMatchObject({ title, text, hasAction: false });
 });
 
 test('people and aircraft are not announced as detections', () => {
   const before = notificationCenter.list().length;
-  teamCallbacks.onCotDetection({ uid: 'soRD-3', cot_type: 'a-f-G', score: 1 });
-  teamCallbacks.onCotDetection({ uid: 'ICAO-1', cot_type: 'a-n-A-C-F', score: 1 });
+  announceDetection({ uid: 'soRD-3', cot_type: 'a-f-G', score: 1 });
+  announceDetection({ uid: 'ICAO-1', cot_type: 'a-n-A-C-F', score: 1 });
   expect(notificationCenter.list()).toHaveLength(before);
 });
 
 test('opening a notice with a position flies there, never further out than now', () => {
   const flyTo = vi.fn();
   setCurrentMap({ getZoom: () => 17, flyTo } as unknown as MapView);
-  teamCallbacks.onNotice({ title: 'New marker', lat: 46.5, lon: 8 });
+  announceNotice({ title: 'New marker', lat: 46.5, lon: 8 });
   notificationCenter.open(notificationCenter.list()[0].id);
   expect(flyTo).toHaveBeenCalledWith({ center: [8, 46.5], zoom: 17 });
 });

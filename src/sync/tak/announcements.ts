@@ -1,0 +1,37 @@
+/** Tells the user what TAK devices and detectors have brought: on the screen, in the inbox, and outside the page. */
+import { translateText } from '../../core/i18n/translation';
+import { type CotDetection, isDetectorHit } from '../../exchange/cot/cot-record';
+import { currentMap } from '../../map/map-view';
+import { notificationCenter, showDesktopNotification } from '../../ui/notifications';
+import { showToast } from '../../ui/toasts';
+import { type TeamNotice, teamEvents } from '../links/team-events';
+
+/** Undefined without a usable position: the notice then has nothing to open. */
+function flightTo({ lat, lon }: { lat?: number; lon?: number }): (() => void) | undefined {
+  if (!Number.isFinite(lat) || !Number.isFinite(lon)) return undefined;
+  return () => {
+    const map = currentMap();
+    map?.flyTo({ center: [lon as number, lat as number], zoom: Math.max(map.getZoom(), 15) });
+  };
+}
+
+export function announceNotice(notice: TeamNotice): void {
+  const { title, text = '', tag } = notice;
+  if (!title) return;
+  const open = flightTo(notice);
+  teamEvents.notice.tell(notice, open);
+  notificationCenter.add(title, text, open);
+  showDesktopNotification(title, text, tag);
+}
+
+/** Of what a detector has found. Other tracks, such as aircraft, can come by the hundred. */
+export function announceDetection(detection: Partial<CotDetection>): void {
+  if (detection.cot_type?.startsWith('a-f') || !isDetectorHit(detection)) return;
+  const score = detection.score ?? 0;
+  const level = score >= 0.85 ? 'HIGH' : 'REVIEW';
+  const percent = Math.round(score * 100);
+  const callsign = detection.callsign ?? '';
+  const text = translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent });
+  showToast(text, { type: 'warn', duration: 8000 });
+  notificationCenter.add(`Detection ${level}: ${callsign}`.trim(), `${percent}% confidence`, flightTo(detection));
+}
