@@ -9,7 +9,7 @@ import { teamEvents } from './links/team-events';
 import { restoreLastSyncSession, resumeWithPage } from './session/resume';
 import { startSendingToTeam } from './session/send-to-team';
 import { rememberGpsChoice } from './session/share-position';
-import { setSyncTeam } from './session/team-session';
+import { leaveWithOtherTabs, setSyncTeam } from './session/team-session';
 import { autoConnectAtakBridge } from './tak/auto-connect';
 import { isLocalTakNetworkSupported } from './tak/local-network';
 
@@ -21,6 +21,7 @@ export async function initTeamSync(): Promise<void> {
   followChat();
   rememberGpsChoice();
   resumeWithPage();
+  leaveWithOtherTabs();
   void restoreLastSyncSession();
   void autoConnectAtakBridge();
   if (isLocalTakNetworkSupported()) {

@@ -133,7 +133,7 @@ function startHold(): void {
   state.holdTimer = setTimeout(() => {
     if (gps.gpsMode === 'off') return;
     state.isUsedUp = true;
-    turnGpsOff();
+    turnGpsOff(true);
   }, holdTime);
 }
 

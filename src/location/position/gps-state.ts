@@ -47,8 +47,11 @@ export const gps = moduleState(() => ({
 export const positionListeners = createListeners<[fix: PositionFix, isFirst: boolean]>('own-position');
 /** Told of an estimate in `gps.estimate`. The user's position stays unknown. */
 export const estimateListeners = createListeners<[fix: PositionFix]>('position-estimate');
-/** Told when GPS went off, or a receiver whose positions were shown without it: whatever follows the user ends. */
-export const gpsOffListeners = createListeners<[wasOn: boolean]>('gps-off');
+/**
+ * Told when GPS went off, or a receiver whose positions were shown without it: whatever follows the user ends. Often it's
+ * the device that ends it; `isChoice`: the user has.
+ */
+export const gpsOffListeners = createListeners<[isChoice: boolean]>('gps-off');
 /** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
 export const gpsChangeListeners = createListeners('gps-change');
 

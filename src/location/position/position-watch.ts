@@ -230,11 +230,10 @@ async function explainSilence(start: Start): Promise<void> {
   else if (!hasLocation(diagnostics)) void showLocationProblem('denied');
 }
 
-export function turnGpsOff(): void {
+export function turnGpsOff(isChoice = false): void {
   endStart();
-  const wasOn = gps.gpsMode !== 'off';
   Object.assign(gps, { gpsMode: 'off', locationWatch: null, ownPosition: null, accuracy: null, estimate: null });
-  gpsOffListeners.tell(wasOn);
+  gpsOffListeners.tell(isChoice);
   Object.assign(gps, { isFollowing: false, isHeadingUp: false, isHardLocked: false });
   gpsChangeListeners.tell();
 }

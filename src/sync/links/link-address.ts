@@ -3,6 +3,9 @@ import { markForTranslation } from '../../core/i18n/translation';
 
 const ownHosts = ['localhost', '127.0.0.1', '[::1]', '::1'];
 
+/** No other device reaches such an address. */
+export const isOnThisDevice = (address: string): boolean => ownHosts.includes(new URL(address).hostname);
+
 /** A browser lets pages from the internet open nothing unencrypted. Those of this device may. */
 export const canOpenLanConnections = (
   { protocol, hostname }: Pick<Location, 'protocol' | 'hostname'> = globalThis.location,
@@ -28,7 +31,7 @@ export function readLinkAddress(
   if (authority.endsWith(':') || address.includes('#') || !URL.canParse(address)) {
     throw new Error(markForTranslation('the address is invalid; it has the form 192.168.1.100:8080'));
   }
-  if (protocol === 'ws' && page && !canOpenLanConnections(page) && !ownHosts.includes(new URL(address).hostname)) {
+  if (protocol === 'ws' && page && !canOpenLanConnections(page) && !isOnThisDevice(address)) {
     throw new Error(
       markForTranslation(
         'A browser cannot open a plain ws:// connection from a secure page. Put your relay behind TLS and use wss://, or use the desktop or Android app.',

@@ -10,6 +10,8 @@ import { copyText } from '../../ui/copy-text';
 import { openDialogBox, qAlert } from '../../ui/dialogs';
 import { html } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
+import { isOnThisDevice } from '../links/link-address';
+import { loadSavedSession } from '../session/saved-session';
 import { isValidSessionCode, normalizeSessionCode } from '../session/session-code';
 import { getSessionCode } from '../session/team-session';
 import { fillDefaultCallsign, joinSyncSession, setSessionCode } from './join-form';
@@ -33,6 +35,14 @@ export async function shareSyncCode(): Promise<void> {
   await navigator.share({ title, text }).catch(() => {}); // the user has closed the sheet
 }
 
+/** A code alone leads to a session on the internet: nothing for one over the internet, which is the usual way. */
+function localNetworkHint(): string {
+  const { transport, bridgeUrl } = loadSavedSession() ?? {};
+  if (transport !== 'lan' || !bridgeUrl) return '';
+  const address = isOnThisDevice(bridgeUrl) ? translateText("the relay's address") : bridgeUrl;
+  return translateText('Local network: choose it and enter {address} before scanning', { address });
+}
+
 const state = moduleState(() => ({ closeQr: undefined as (() => void) | undefined }));
 
 export const closeSyncQR = (): void => state.closeQr?.();
@@ -40,6 +50,7 @@ export const closeSyncQR = (): void => state.closeQr?.();
 export async function showSyncQR(): Promise<void> {
   const code = getSessionCode();
   if (!code) return showToast(translateText('No active session'), { type: 'warn' });
+  const hint = localNetworkHint();
   const closed = openDialogBox<void>('syncQrModal', undefined, (close) => {
     state.closeQr = close;
     return html`
@@ -47,6 +58,7 @@ export async function showSyncQR(): Promise<void> {
       <div class="map-qr-code"><canvas id="syncQrCanvas" role="img" aria-label=${translateText('QR code')}></canvas></div>
       <p class="sync-code sync-qr-text" translate="no">${code}</p>
       <p class="q-dlg-msg">${translateText('or share the code above')}</p>
+      ${hint && html`<p class="sync-warning">${hint}</p>`}
       <div class="q-dlg-btns">
         <button type="button" class="q-dlg-btn primary" data-act="ok" @click=${closeSyncQR}>
           ${translateText('Done')}

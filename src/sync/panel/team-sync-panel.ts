@@ -4,6 +4,7 @@ import { oncePerFrame } from '../../core/timing';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { getDrones } from '../links/link-hooks';
 import { teamEvents } from '../links/team-events';
+import { loadSavedSession } from '../session/saved-session';
 import { ownPosition } from '../session/send-to-team';
 import { getSyncStatus, isJoiningTeamSync, isTeamSyncConnected, type TeamSyncStatus } from '../session/team-session';
 import { fillJoinForm } from './join-form';
@@ -39,6 +40,8 @@ function renderPanel(): void {
   renderStatus(status);
   for (const id of ['syncSetup', 'syncJoinBar']) element(id).hidden = status.connected;
   for (const id of ['syncActive', 'syncActiveBar']) element(id).hidden = !isTeamSyncConnected();
+  // The app comes back to it by itself, also after a long time without its relay.
+  element('syncLeaveSaved').hidden = loadSavedSession() === null;
   element('syncGpsNotice').hidden = ownPosition() !== null;
   element('syncActiveCode').textContent = status.code;
   element('syncTransportName').textContent = transportNames()[status.transport];

@@ -51,6 +51,13 @@ export function forgetSavedSession(): void {
   void attempt('team-peers', () => partingStore.removeItem(peersKey));
 }
 
+/** By another tab. */
+export function onSavedSessionRemoved(react: () => void): void {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === sessionKey && newValue === null) react();
+  });
+}
+
 export function saveLastSeen(code: string, peers: SyncPeer[]): void {
   void attempt('team-peers', () => partingStore.setItem(peersKey, { code, peers }));
 }

@@ -27,6 +27,6 @@ function noteGps(isGpsOff: boolean): void {
 }
 
 export function rememberGpsChoice(): void {
-  gpsOffListeners.add((wasOn) => wasOn && noteGps(true));
+  gpsOffListeners.add((isChoice) => isChoice && noteGps(true));
   positionListeners.add((_fix, isFirst) => isFirst && noteGps(false));
 }

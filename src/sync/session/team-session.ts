@@ -13,7 +13,13 @@ import { teamEvents } from '../links/team-events';
 import { isNamed, normalizeSyncColor, teamSyncIdentity } from './identity';
 import { OpenSession } from './open-session';
 import { countLivePeers, removeAllPeers } from './peers';
-import { forgetSavedSession, loadSavedSession, type SavedSyncSession, saveSyncSession } from './saved-session';
+import {
+  forgetSavedSession,
+  loadSavedSession,
+  onSavedSessionRemoved,
+  type SavedSyncSession,
+  saveSyncSession,
+} from './saved-session';
 import { generateSessionCode, normalizeSessionCode } from './session-code';
 
 export type SyncTransport = SavedSyncSession['transport'];
@@ -110,10 +116,22 @@ async function endSessions(): Promise<void> {
 }
 
 export async function leaveTeamSession(): Promise<void> {
+  forgetSavedSession();
+  await endTeamSession();
+}
+
+async function endTeamSession(): Promise<void> {
   const ending = endSessions();
-  forgetSession();
+  removeAllPeers();
   teamEvents.status.tell();
   await ending;
+}
+
+/** All tabs are in one session. The one that has left it may have joined another by now, so nothing stored changes here. */
+export function leaveWithOtherTabs(): void {
+  onSavedSessionRemoved(() => {
+    if (!state.closeDrone) void endTeamSession();
+  });
 }
 
 /** In place of the session that runs, until a team is joined or `close` is called. The app doesn't come back to it. */
