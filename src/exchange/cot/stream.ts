@@ -79,6 +79,7 @@ function readSerialEvent(event: XmlElement, ts: number): SerialCot | null {
       thermal_score: shareAfter('Thermal', remarks),
       rgb_score,
       cot_type: type,
+      cot_time: attributeOf(event, 'time') ?? '',
       stale: attributeOf(event, 'stale') ?? '',
       ts,
     },

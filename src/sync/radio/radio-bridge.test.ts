@@ -94,6 +94,23 @@ test('a radio tells its name and whom it knows, and people it hears are on the m
   expect(relayed).toHaveLength(2);
 });
 
+test.each([
+  ['its own time', { time: 600 }, 600],
+  ['that at which the radio heard it', { time: 0, heard: 300 }, 300],
+  ['now, when the time is before 2020', { time: 1e9 }, 0],
+  ['now, when the time is to come', { time: -600 }, 0],
+])('a position of another radio has %s', async (_case, { time, heard }: { time: number; heard?: number }, age) => {
+  await connect();
+  const now = Date.UTC(2027, 0, 1) / 1000;
+  const position = { latitudeI: 46e7, longitudeI: 8e7, time: time && now - time };
+  const payload = toBinary(Mesh.PositionSchema, create(Mesh.PositionSchema, position));
+  const data = { case: 'decoded' as const, value: { portnum: Portnums.PortNum.POSITION_APP, payload } };
+  await say({ case: 'packet', value: { from: 9, to: 1, id: 7, rxTime: heard && now - heard, payloadVariant: data } });
+  const seen = new Date((now - age) * 1000).toISOString().replace('.000', '');
+  expect(relayed.at(-1)).toContain(`time="${seen}"`);
+  expect(listTakContacts()).toMatchObject([{ ts: (now - age) * 1000 }]);
+});
+
 test('each chat crosses once, and what comes back stays away', async () => {
   await connect();
   await hearText('Hello');

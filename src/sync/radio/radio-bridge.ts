@@ -98,6 +98,15 @@ const toDegrees = (value: number): number => value / 1e7;
 const radioNodeUid = (node: number): string => `MESHTASTIC-${meshNodeId(node)}`;
 const radioMessageId = ({ from, id }: PacketMeta): string => `mt-${meshNodeId(from).slice(1)}-${id}`;
 
+const firstRadioTime = Date.UTC(2020, 0, 1);
+
+/** Milliseconds, of the first time that can be true. A radio without a fix or an app doesn't know any: it means now. */
+function readRadioTime(...seconds: (number | null | undefined)[]): number {
+  const now = Date.now();
+  const times = seconds.map((time) => Number(time) * 1000);
+  return times.find((time) => time >= firstRadioTime && time < now) ?? now;
+}
+
 /** What a packet says as a CoT event. Null for what isn't meant for everybody. */
 function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
   const { meta } = event;
@@ -105,7 +114,7 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
   if (event.kind === 'cotXml') return event.xml;
   if (event.kind === 'takPli') {
     const { uid, callsign, latitudeI, longitudeI, altitude, team, role, battery, course, speed } = event.pli;
-    return buildCotPositionXml({
+    const report = {
       uid,
       callsign: callsign || name,
       lat: toDegrees(latitudeI),
@@ -117,11 +126,12 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
       course,
       speed,
       staleSeconds: takLife,
-    });
+    };
+    return buildCotPositionXml(report, readRadioTime(meta.time));
   }
   if (event.kind === 'position') {
-    const { latitudeI, longitudeI, altitude, groundSpeed, groundTrack } = event.position;
-    return buildCotPositionXml({
+    const { latitudeI, longitudeI, altitude, groundSpeed, groundTrack, time } = event.position;
+    const report = {
       uid: radioNodeUid(meta.from),
       callsign: name,
       lat: toDegrees(latitudeI),
@@ -130,7 +140,8 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
       course: groundTrack && groundTrack / 1e5,
       speed: groundSpeed,
       staleSeconds: nodeLife,
-    });
+    };
+    return buildCotPositionXml(report, readRadioTime(time, meta.time));
   }
   if (event.kind === 'takChat') {
     const { uid, callsign, message, to, messageId } = event.chat;

@@ -5,8 +5,8 @@ export const ports = { text: 1, position: 3, nodeInfo: 4, atak: 72, atakV2: 78, 
 /** In place of a receiver: everybody. */
 export const broadcastNode = 0xffff_ffff;
 
-/** Nodes by their numbers. */
-export type PacketMeta = { from: number; to: number; channel: number; id: number };
+/** Nodes by their numbers. `time` is when the radio has heard it, in seconds since 1970: it keeps packets for the app. */
+export type PacketMeta = { from: number; to: number; channel: number; id: number; time?: number };
 
 export type MeshUser = { id: string; longName: string; shortName: string };
 
@@ -17,6 +17,8 @@ export type MeshPosition = {
   altitude: number | null;
   groundSpeed: number | null;
   groundTrack: number | null;
+  /** Of the fix, in seconds since 1970. */
+  time: number | null;
 };
 
 type TakSender = { callsign: string; uid: string };

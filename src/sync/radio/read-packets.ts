@@ -29,6 +29,7 @@ export function decodeMeshPosition(bytes: Uint8Array): MeshPosition | null {
     altitude: known(3, position.int32(3)),
     groundSpeed: known(15, position.uint32(15)),
     groundTrack: known(16, position.uint32(16)),
+    time: known(4, position.uint32(4)),
   };
 }
 
@@ -110,6 +111,7 @@ function readPacket(packet: MeshMessage): RadioEvent {
     to: packet.has(2) ? packet.uint32(2) : broadcastNode,
     channel: packet.uint32(3),
     id: packet.uint32(6),
+    ...(packet.has(7) && { time: packet.uint32(7) }),
   };
   const data = packet.message(4);
   if (!data || packet.has(5)) return { ...ignored(0, 'encrypted for another channel'), meta };

@@ -23,7 +23,7 @@ export type SyncPeer = Readonly<
     heardAt?: number;
     /** A room tells when somebody leaves it. A relay doesn't. */
     isInRoom?: boolean;
-    /** When this position was first received: who has lost their own repeats it. */
+    /** When this position was first received, or known to be older then: who has lost their own repeats it. */
     placedAt?: number;
     /** Silent, or gone: it stays where it was last heard. */
     frozen?: boolean;
@@ -82,20 +82,27 @@ export function handlePeerHello(payload: unknown, key: string): void {
   teamEvents.peers.tell();
 }
 
+/** Milliseconds. A sender works out the time anew for each message, and not quite to the same result. */
+const sameTime = 1000;
+
+/** Clocks differ: a newer position counts from its receipt. Of the first, only its own time tells how old it is. */
+function agePosition({ ts: last, placedAt }: Partial<SyncPeer> = {}, ts: number, now: number): Partial<SyncPeer> {
+  if (last === undefined) return { ts, placedAt: Math.min(ts, now) };
+  return Math.abs(ts - last) < sameTime ? { ts: last, placedAt } : { ts, placedAt: now };
+}
+
 export function handlePeerPosition(payload: unknown, key: string): void {
   const place = readPlace(payload);
   if (!isPayload(payload) || !place) return;
   const heading = readNumber(payload.heading);
   const now = Date.now();
   const ts = readNumber(payload.ts) ?? now;
-  const known = state.peers.get(key);
   changePeer(key, {
     ...readMember(payload),
     ...place,
     ...(heading !== null && { heading }),
-    ts,
+    ...agePosition(state.peers.get(key), ts, now),
     heardAt: now,
-    placedAt: known?.ts === ts ? known.placedAt : now,
     frozen: false,
   });
   dropDuplicatePeers(key);

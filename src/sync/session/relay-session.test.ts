@@ -8,7 +8,7 @@ import { fakeRelay } from '../../testing/fake-relay';
 import type { ChatMessage } from '../links/chat-message';
 import { OvertakenError, sendTeamChat } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
-import { listSyncPeers } from './peers';
+import { isPositionCurrent, listSyncPeers } from './peers';
 import { startSendingToTeam } from './send-to-team';
 import { getSessionCode, getSyncStatus, joinTeamSession, leaveTeamSession } from './team-session';
 
@@ -114,6 +114,23 @@ test('every 4 s a member says where they are, or at least that they are there, u
   await vi.advanceTimersByTimeAsync(8000);
   expect(relay.take()).toEqual([]);
   expect(getSyncStatus()).toMatchObject({ connected: false, code: null, linkStatus: 'closed' });
+});
+
+test('a teammate whose position stays the same is soon no longer shown as live, whatever their clock says', async () => {
+  await join();
+  const minute = 60_000;
+  const isCurrent = () => isPositionCurrent(listSyncPeers()[0]);
+  const fixAt = Date.now() - 29 * minute;
+  relay.say('pos', { ...ada, ...place, ts: fixAt });
+  expect(isCurrent()).toBe(false);
+  relay.say('pos', { ...ada, ...place, ts: Date.now() - 5 * minute }); // a new fix, by a clock that is slow
+  for (let tick = 0; tick < 11; tick++) {
+    expect(isCurrent()).toBe(true);
+    await vi.advanceTimersByTimeAsync(4000);
+    relay.say('pos', { ...ada, ...place, ts: fixAt + 24 * minute + (tick % 3) / 4 });
+  }
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(isCurrent()).toBe(false);
 });
 
 test('in a hidden page, whose timers hardly run, a member still answers to the others', async () => {

@@ -2,19 +2,35 @@ import { expect, test, vi } from 'vitest';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { notificationCenter } from '../../ui/notifications';
 import { announceDetection, announceNotice } from './announcements';
+import type { TakContact } from './contacts';
+
+const hit = (fields: Partial<TakContact>): TakContact => ({
+  type: 'cot_detection',
+  uid: 'soRD-1',
+  lat: Number.NaN,
+  lon: Number.NaN,
+  ts: Date.now(),
+  staleMs: 0,
+  ...fields,
+});
 
 test.each([
-  [{ uid: 'soRD-1', score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
-  [{ uid: 'soRD-2', score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
+  [{ score: 0.85, callsign: 'UAV 1' }, 'Detection HIGH: UAV 1', '85% confidence'],
+  [{ score: 0.849 }, 'Detection REVIEW:', '85% confidence'],
+  [
+    { score: 1, ts: new Date().setHours(0, 0, 0) - 1 },
+    'Detection HIGH:',
+    expect.stringMatching(/^100% confidence · last seen .+/),
+  ],
 ])('a detection %o is listed as %s', (detection, title, text) => {
-  announceDetection(detection);
+  announceDetection(hit(detection));
   expect(notificationCenter.list()[0]).toMatchObject({ title, text, hasAction: false });
 });
 
 test('people and aircraft are not announced as detections', () => {
   const before = notificationCenter.list().length;
-  announceDetection({ uid: 'soRD-3', cot_type: 'a-f-G', score: 1 });
-  announceDetection({ uid: 'ICAO-1', cot_type: 'a-n-A-C-F', score: 1 });
+  announceDetection(hit({ cot_type: 'a-f-G', score: 1 }));
+  announceDetection(hit({ uid: 'ICAO-1', cot_type: 'a-n-A-C-F', score: 1 }));
   expect(notificationCenter.list()).toHaveLength(before);
 });
 

@@ -1,10 +1,12 @@
 /** Tells the user what TAK devices and detectors have brought: on the screen, in the inbox, and outside the page. */
 import { translateText } from '../../core/i18n/translation';
-import { type CotDetection, isDetectorHit } from '../../exchange/cot/cot-record';
+import { isDetectorHit } from '../../exchange/cot/cot-record';
 import { currentMap } from '../../map/map-view';
 import { notificationCenter, showDesktopNotification } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
 import { type TeamNotice, teamEvents } from '../links/team-events';
+import { lastSeenText } from '../peer-markers/last-seen';
+import { isFriendlyTrack, isSeenEarlier, type TakContact } from './contacts';
 
 /** Undefined without a usable position: the notice then has nothing to open. */
 function flightTo({ lat, lon }: { lat?: number; lon?: number }): (() => void) | undefined {
@@ -25,13 +27,18 @@ export function announceNotice(notice: TeamNotice): void {
 }
 
 /** Of what a detector has found. Other tracks, such as aircraft, can come by the hundred. */
-export function announceDetection(detection: Partial<CotDetection>): void {
-  if (detection.cot_type?.startsWith('a-f') || !isDetectorHit(detection)) return;
+export function announceDetection(detection: TakContact): void {
+  if (isFriendlyTrack(detection) || !isDetectorHit(detection)) return;
   const score = detection.score ?? 0;
   const level = score >= 0.85 ? 'HIGH' : 'REVIEW';
   const percent = Math.round(score * 100);
   const callsign = detection.callsign ?? '';
+  const seen = isSeenEarlier(detection) ? ` · ${lastSeenText(detection.ts)}` : '';
   const text = translateText('Detection {score}: {callsign} ({v}%)', { score: level, callsign, v: percent });
-  showToast(text, { type: 'warn', duration: 8000 });
-  notificationCenter.add(`Detection ${level}: ${callsign}`.trim(), `${percent}% confidence`, flightTo(detection));
+  showToast(text + seen, { type: 'warn', duration: 8000 });
+  notificationCenter.add(
+    `Detection ${level}: ${callsign}`.trim(),
+    `${percent}% confidence${seen}`,
+    flightTo(detection),
+  );
 }

@@ -16,7 +16,7 @@ import {
 } from '../peer-markers/html-marker';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { peerBallSvg, relativeHeading } from '../peer-markers/peer-ball';
-import { isFriendlyTrack, listTakContacts, type TakContact } from './contacts';
+import { isFriendlyTrack, isSeenEarlier, listTakContacts, type TakContact } from './contacts';
 import { detectionIconSvg, detectionLabel } from './detection-marker';
 import { openDetectionReviewPopup } from './review-popup';
 import { getDetectionReview } from './reviews';
@@ -48,7 +48,9 @@ function contactMarkerHtml(contact: TakContact): TemplateResult {
 }
 
 const tooltip = (contact: TakContact): string =>
-  [detectionLabel(contact), contact.frozen && lastSeenText(contact.ts)].filter(Boolean).join(' · ');
+  [detectionLabel(contact), (contact.frozen || isSeenEarlier(contact)) && lastSeenText(contact.ts)]
+    .filter(Boolean)
+    .join(' · ');
 
 /** All that can be seen of a contact, but its place. A server repeats hundreds that haven't changed. */
 function lookOf(contact: TakContact): string {

@@ -3,7 +3,7 @@
  * detectors. Who shows it listens to `teamEvents.peers`.
  */
 import { moduleState } from '../../core/module-state';
-import type { CotDetection } from '../../exchange/cot/cot-record';
+import { type CotDetection, isDetectorHit } from '../../exchange/cot/cot-record';
 import { isCotHeard } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
 import { acceptedDetections, getDetectionReview } from './reviews';
@@ -11,6 +11,7 @@ import { acceptedDetections, getDetectionReview } from './reviews';
 /** Each report makes a new record, so those who draw contacts see by comparing records which have changed. */
 export type TakContact = Readonly<
   Omit<CotDetection, 'ts'> & {
+    /** When it was seen: as the report says, but never later than its receipt. */
     ts: number;
     /** When it's no longer current. */
     staleMs: number;
@@ -34,9 +35,20 @@ export const isFriendlyTrack = ({ cot_type = '' }: Pick<CotDetection, 'cot_type'
   cot_type.startsWith('a-f');
 
 function toContact(record: CotDetection, heardBy?: string): TakContact {
-  const ts = record.ts ?? Date.now();
+  const now = Date.now();
+  const stated = Date.parse(record.cot_time ?? '') || (record.ts ?? now);
+  const ts = Math.min(stated, record.ts ?? now, now);
   const stale = Date.parse(record.stale ?? '');
-  return { ...record, ts, staleMs: Number.isNaN(stale) ? ts + usualLife : stale, ...(heardBy && { heardBy }) };
+  const life = Number.isNaN(stale) ? usualLife : stale - stated;
+  return { ...record, ts, staleMs: ts + life, ...(heardBy && { heardBy }) };
+}
+
+/** People who were last seen long ago are shown so. A hit stays for a while all the same: its detector's clock can be wrong. */
+function takeLate(contact: TakContact): TakContact {
+  const now = Date.now();
+  if (contact.staleMs > now) return contact;
+  if (isFriendlyTrack(contact)) return { ...contact, frozen: true };
+  return isDetectorHit(contact) ? { ...contact, staleMs: now + usualLife } : contact;
 }
 
 function contacts(): Map<string, TakContact> {
@@ -50,11 +62,11 @@ export const findTakContact = (uid: string): TakContact | undefined => contacts(
 /** What the report doesn't say stays as it was. */
 export function noteContact(record: CotDetection, heardBy?: string): TakContact {
   const { takv_platform = '', frozen: _frozen, ...known } = contacts().get(record.uid) ?? ({} as Partial<TakContact>);
-  const contact: TakContact = {
+  const contact = takeLate({
     ...known,
     ...toContact(record, heardBy),
     takv_platform: record.takv_platform || takv_platform,
-  };
+  });
   contacts().set(record.uid, contact);
   state.sweep ??= setInterval(sweepContacts, sweepTime);
   teamEvents.peers.tell();
@@ -64,6 +76,9 @@ export function noteContact(record: CotDetection, heardBy?: string): TakContact 
 export function removeContact(uid: string): void {
   if (contacts().delete(uid)) teamEvents.peers.tell();
 }
+
+/** Whether its time has to be told. */
+export const isSeenEarlier = ({ ts }: TakContact): boolean => Date.now() - ts > usualLife;
 
 const isAccepted = (contact: TakContact): boolean =>
   !isFriendlyTrack(contact) && getDetectionReview(contact.uid)?.verdict === 'accepted';

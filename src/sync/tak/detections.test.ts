@@ -47,6 +47,34 @@ test('people who fall silent stay, reports of detectors go, and an accepted one 
   expect(removeFrozenContacts()).toBe(0);
 });
 
+const hour = 3_600_000;
+const iso = (time: number) => new Date(time).toISOString();
+
+test('who was last seen long ago is shown so at once, and is no arrival; with a clock that runs ahead, it was now', () => {
+  const before = notificationCenter.list().length;
+  const now = Date.now();
+  report({ uid: 'A', cot_type: 'a-f-G', cot_time: iso(now - 3 * hour), stale: iso(now - 2.9 * hour) });
+  expect(listTakContacts()).toMatchObject([{ ts: now - 3 * hour, frozen: true }]);
+  expect(notificationCenter.list()).toHaveLength(before);
+  report({ uid: 'A', cot_type: 'a-f-G', cot_time: iso(now + hour), stale: iso(now + hour + 60_000) });
+  expect(listTakContacts()).toMatchObject([{ ts: now, staleMs: now + 60_000 }]);
+  expect(listTakContacts()[0].frozen).toBeFalsy();
+  expect(notificationCenter.list()).toHaveLength(before + 1);
+});
+
+test('a hit of three hours ago still warns, once, and says when it was', () => {
+  const before = notificationCenter.list().length;
+  const old = { cot_time: iso(Date.now() - 3 * hour), stale: iso(Date.now() - 2.9 * hour) };
+  for (let count = 0; count < 5; count++) {
+    report(old);
+    vi.advanceTimersByTime(60_000);
+  }
+  expect(listTakContacts()).toMatchObject([{ ts: Date.parse(old.cot_time) }]);
+  expect(notificationCenter.list()).toHaveLength(before + 1);
+  vi.advanceTimersByTime(70_000);
+  expect(uids()).toEqual([]);
+});
+
 test('what became stale while the user looked at it can still be accepted', () => {
   report();
   const [shown] = listTakContacts();

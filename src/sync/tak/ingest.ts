@@ -66,10 +66,10 @@ export function ingestCotRecord(received: unknown, hearing: Hearing = {}): void 
 }
 
 function ingestContact(record: CotDetection, { source = 'local', heardBy }: Hearing): void {
-  const isNew = !findTakContact(record.uid);
+  const known = findTakContact(record.uid);
   const contact = noteContact(record, heardBy);
-  if (!isNew) return;
-  announceDetection(record);
+  if ((known && !known.frozen) || contact.frozen) return;
+  announceDetection(contact);
   const { uid, callsign, takv_platform: platform, lat, lon } = contact;
   if (source !== 'local' || !isFriendlyTrack(record) || state.announced.has(uid)) return;
   state.announced.add(uid);

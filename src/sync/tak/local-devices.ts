@@ -3,7 +3,7 @@ import { APP_VERSION } from '../../core/app-version';
 import { host } from '../../core/host';
 import { moduleState } from '../../core/module-state';
 import type { CotChat, CotDetection } from '../../exchange/cot/cot-record';
-import { buildCotMarkerXml, buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { buildCotMarkerXml, buildGeoChatXml } from '../../exchange/cot/write-event';
 import type { ObjectId } from '../../objects/store/map-object';
 import { findObject } from '../../objects/store/object-store';
 import { droneEvents } from '../drones/drone-table';
@@ -20,7 +20,7 @@ import {
   sendOnLocalTakNetwork,
   sendToLocalDevice,
 } from './local-network';
-import { geoChatId, isInSession, isRecentPosition, ownTakFields } from './own-tak';
+import { geoChatId, isInSession, isRecentPosition, ownPositionXml, ownTakFields } from './own-tak';
 
 const usualPort = 4242;
 const eventLife = 120; // seconds
@@ -49,13 +49,10 @@ const systemName = (): string => /Android|Windows|Linux/i.exec(globalThis.naviga
 
 function sendLocalTakSa(position: OwnPosition): void {
   if (!isRecentPosition(position)) return;
-  const { lat, lng, heading: course } = position;
   const device = host().kind === 'android' ? 'Android device' : 'Desktop';
   const takv = { device, platform: 'QUARLITH', os: systemName(), version: APP_VERSION };
   const { endpoint } = getLocalTakNetworkInfo() ?? {};
-  network.sendCot(
-    buildCotPositionXml({ ...ownTakFields(), lat, lon: lng, course, endpoint, takv, staleSeconds: eventLife }),
-  );
+  network.sendCot(ownPositionXml(position, eventLife, { course: position.heading, endpoint, takv }));
 }
 
 droneEvents.cotMarker.add(({ uid, name, lat, lng, cot_type, remarks }) => {

@@ -1,5 +1,6 @@
 /** Who the user is for TAK devices. */
 import { takChatMessageId } from '../../exchange/cot/chat-id';
+import { buildCotPositionXml } from '../../exchange/cot/write-event';
 import type { ChatMessage } from '../links/chat-message';
 import type { OwnPosition } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
@@ -21,8 +22,14 @@ export function ownTakFields(): { uid: string; callsign: string; team: string; r
 
 const oldestPosition = 600_000; // ms
 
-/** TAK events and radio packets can't say how old a position is: one that isn't current any more isn't repeated. */
+/** Radio packets can't say how old a position is, and TAK devices don't show it: one of long ago isn't repeated. */
 export const isRecentPosition = ({ ts }: OwnPosition): boolean => Date.now() - ts < oldestPosition;
+
+/** An event for TAK devices. It has the time of the position and lives on from now: who stands still gets no new one. */
+export function ownPositionXml({ lat, lng, ts }: OwnPosition, life: number, more: object = {}): string {
+  const age = Math.max(0, Date.now() - ts) / 1000;
+  return buildCotPositionXml({ ...ownTakFields(), ...more, lat, lon: lng, staleSeconds: life + age }, ts);
+}
 
 /** The same on all links, so that whoever hears a message twice shows it once. */
 export const geoChatId = ({ id }: ChatMessage): string => takChatMessageId(id).slice(5, 13);

@@ -2,18 +2,19 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOwnCotEcho } from '../../exchange/cot/decode';
-import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { buildGeoChatXml } from '../../exchange/cot/write-event';
 import { getTakServerStatus } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../session/send-to-team';
 import { forgetUnheardContacts } from './contacts';
 import { type CotCarrier, itemSenders, sendAllItemEvents } from './item-events';
-import { geoChatId, isRecentPosition, ownTakFields } from './own-tak';
+import { geoChatId, isRecentPosition, ownPositionXml, ownTakFields } from './own-tak';
 import { receiveCot } from './receive';
 import { TakSocket } from './tak-socket';
 
 /** After each opening a server sends all that it has. */
 const replayTime = 10_000; // ms
+const positionLife = 60; // seconds
 
 const state = moduleState(() => ({
   openedAt: 0,
@@ -51,9 +52,7 @@ function receive(frame: string | Uint8Array): void {
 }
 
 function sendTakServerSa(position: OwnPosition): void {
-  if (!isRecentPosition(position)) return;
-  const { lat, lng } = position;
-  link.sendCot(buildCotPositionXml({ ...ownTakFields(), lat, lon: lng }));
+  if (isRecentPosition(position)) link.sendCot(ownPositionXml(position, positionLife));
 }
 
 registerTeamLink({
