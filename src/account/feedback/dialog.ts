@@ -7,7 +7,7 @@ import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { openDialogBox } from '../../ui/dialogs';
 import { draw, html, nothing } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
-import { flushInBackground, queueFeedback, readFeedbackQueue } from './queue';
+import { flushInBackground, queueFeedback, queueListeners, readFeedbackQueue } from './queue';
 import {
   buildFeedbackReport,
   type FeedbackCategory,
@@ -36,8 +36,9 @@ const state = moduleState(() => ({
 
 export async function openFeedbackDialog(): Promise<void> {
   await restoreLastingTexts();
-  if (!state.progress.isSending) state.progress = { note: waitingText() };
+  if (!state.progress.isSending) state.progress = {};
   let redraw = (): void => {};
+  const unfollow = queueListeners.add(() => redraw());
   await openDialogBox<void>(
     'qDlgBackdrop',
     undefined,
@@ -48,6 +49,7 @@ export async function openFeedbackDialog(): Promise<void> {
     },
     { firstControl: '#fbMessage' },
   );
+  unfollow();
   if (state.redraw === redraw) state.redraw = undefined;
 }
 
@@ -64,7 +66,7 @@ const categoryLabels = (): [FeedbackCategory, string][] => [
 ];
 
 function form(close: () => void) {
-  const { note = '', tone = '', isSending = false, isDone } = state.progress;
+  const { note = waitingText(), tone = '', isSending = false, isDone } = state.progress;
   return html`
     <h2 class="q-dlg-title">${translateText('Send feedback')}</h2>
     ${isDone ? nothing : fields()}

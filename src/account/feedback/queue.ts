@@ -3,6 +3,7 @@
  * when a network comes.
  */
 import { recordError } from '../../core/error-log';
+import { createListeners } from '../../core/listeners';
 import { isOnline } from '../../core/network';
 import { oneTabAtATime } from '../../core/one-tab';
 import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
@@ -44,8 +45,13 @@ export function parseFeedbackQueue(text: string | null, now: number): QueuedFeed
 
 export const readFeedbackQueue = (): QueuedFeedback[] => parseFeedbackQueue(readLocalText(queueKey), Date.now());
 
+/** Told after each change, also by another tab. */
+export const queueListeners = createListeners('feedback-queue');
+
 function writeFeedbackQueue(queue: QueuedFeedback[]): boolean {
-  return writeLastingText(queueKey, queue.length > 0 ? JSON.stringify(queue) : null);
+  const isStored = writeLastingText(queueKey, queue.length > 0 ? JSON.stringify(queue) : null);
+  queueListeners.tell();
+  return isStored;
 }
 
 /** Tells whether the report will be sent later. */
@@ -88,6 +94,7 @@ export function flushInBackground(): void {
 export function startFeedbackQueueFlush(): void {
   if (isOnline()) flushInBackground();
   window.addEventListener('online', flushInBackground);
+  window.addEventListener('storage', ({ key }) => key === queueKey && queueListeners.tell());
   // The browser may have said "online" all the time while the signal was gone.
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden && isOnline()) flushInBackground();
