@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { chromiumPath, localhostOnly } from './scripts/chromium.mjs';
+import { localhostOnly, testBrowserPath } from './scripts/chromium.mjs';
 
 const port = Number(process.env.TEST_PORT ?? 4812);
 
@@ -19,10 +19,11 @@ export default defineConfig({
   expect: { timeout: 60_000 },
   use: {
     viewport: { width: 800, height: 500 },
+    serviceWorkers: 'block', // without it the page starts in two thirds of the time; journeys that need it allow it
     baseURL: `http://localhost:${port}`,
     storageState: { cookies: [], origins: [{ origin: `http://localhost:${port}`, localStorage: [knownMap] }] },
     launchOptions: {
-      executablePath: chromiumPath(),
+      executablePath: testBrowserPath(),
       args: [localhostOnly],
     },
   },

@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { vendorFiles } from './build/vendor-files.ts';
-import { chromiumPath, localhostOnly } from './scripts/chromium.mjs';
+import { localhostOnly, testBrowserPath } from './scripts/chromium.mjs';
 
 // Limits for what never comes: a slow machine must not fail a test.
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
@@ -30,7 +30,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             connectTimeout: 300_000,
-            provider: playwright({ launchOptions: { executablePath: chromiumPath(), args: [localhostOnly] } }),
+            provider: playwright({ launchOptions: { executablePath: testBrowserPath(), args: [localhostOnly] } }),
             instances: [{ browser: 'chromium' }],
           },
         },

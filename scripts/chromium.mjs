@@ -12,13 +12,18 @@ function isExecutable(file) {
   }
 }
 
-/** The installed Chromium or Chrome: the setting CHROMIUM_PATH, else the first on the path. */
-export const chromiumPath = () =>
-  process.env.CHROMIUM_PATH ||
+const findProgram = (...programs) =>
   (process.env.PATH ?? '')
     .split(delimiter)
-    .flatMap((folder) => names.map((name) => join(folder, name)))
+    .flatMap((folder) => programs.map((name) => join(folder, name)))
     .find(isExecutable);
+
+/** The installed Chromium or Chrome: the setting CHROMIUM_PATH, else the first on the path. */
+export const chromiumPath = () => process.env.CHROMIUM_PATH || findProgram(...names);
+
+/** For tests, if possible without the browser's own windows, which cost as much of the processor as the app does. */
+export const testBrowserPath = () =>
+  process.env.CHROMIUM_PATH || findProgram('chromium-headless-shell') || findProgram(...names);
 
 /** An argument for Chromium: the map's services can't be reached, wherever the tests run. */
 export const localhostOnly = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost';

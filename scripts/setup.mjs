@@ -1,7 +1,7 @@
 // Installs what `npm start` and `npm test` need. Uses Node's own modules only.
 import { execFileSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
-import { chromiumPath } from './chromium.mjs';
+import { testBrowserPath } from './chromium.mjs';
 
 const run = (command, ...args) =>
   execFileSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' });
@@ -12,11 +12,11 @@ if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json'
   run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error');
 }
 
-if (process.argv.includes('--browser') && !chromiumPath()) {
+if (process.argv.includes('--browser') && !testBrowserPath()) {
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     run('apt-get', 'update', '-qq');
-    run('apt-get', 'install', '-y', '-qq', 'chromium');
+    run('apt-get', 'install', '-y', '-qq', 'chromium-headless-shell');
   } else {
-    run('npx', 'playwright', 'install', 'chromium');
+    run('npx', 'playwright', 'install', '--only-shell', 'chromium');
   }
 }

@@ -1,4 +1,4 @@
-/** Gives devices an account service. Their contexts need `serviceWorkers: 'block'`: a service worker's requests pass by. */
+/** Gives devices an account service. The requests of a service worker would pass it by. */
 import type { BrowserContext } from '@playwright/test';
 import { type AccountService, accountAddress } from '../../src/testing/account-service';
 

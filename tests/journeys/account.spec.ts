@@ -3,8 +3,6 @@ import { createAccountService } from '../../src/testing/account-service';
 import { serveAccount } from './account-service';
 import { addMarker, openApp, waitForMap } from './steps';
 
-test.use({ serviceWorkers: 'block' });
-
 const email = 'ana@example.org';
 const password = 'a long password';
 

@@ -4,6 +4,8 @@ import type { ArchiveRecord } from '../../src/archives/archive-record';
 import { planTiles } from '../../src/archives/tile-maths';
 import { answerWithTile, chooseBasemap, openApp, redTile } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 const tileName = (address: string): string => address.match(/\d+\/\d+\/\d+/)?.[0] ?? '';
 
 /** Behind its picture, each tile has its own name. Beyond `maxZoom` no answers come. */

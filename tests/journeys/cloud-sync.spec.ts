@@ -14,7 +14,7 @@ function createAccount(): AccountService {
 
 /** One of the user's devices, with a signal that can go. */
 async function openDevice(browser: Browser, service: AccountService) {
-  const context = await browser.newContext({ serviceWorkers: 'block' });
+  const context = await browser.newContext();
   const device = { page: await context.newPage(), hasSignal: true };
   await serveAccount(context, (request) => {
     if (!device.hasSignal) throw new Error('no signal');

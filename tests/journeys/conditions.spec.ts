@@ -1,7 +1,7 @@
 import { expect, type Route, test } from '@playwright/test';
 import { chooseTool, openApp } from './steps';
 
-test.use({ viewport: { width: 390, height: 844 } });
+test.use({ serviceWorkers: 'allow', viewport: { width: 390, height: 844 } });
 
 /** Answers for one place or a list of places. */
 function forecast(route: Route): Promise<void> {

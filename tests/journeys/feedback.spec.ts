@@ -4,8 +4,6 @@ import { createAccountService } from '../../src/testing/account-service';
 import { buildWithAccounts, serveAccount } from './account-service';
 import { openApp } from './steps';
 
-test.use({ serviceWorkers: 'block' });
-
 test('feedback written without a signal arrives after the next start, once', async ({ page, context }) => {
   const service = createAccountService();
   await buildWithAccounts(context);

@@ -13,7 +13,6 @@ async function openTeam(browser: Browser, service: AccountService, callsign: str
   service.signIn(email, { password, callsign });
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
-    serviceWorkers: 'block',
     geolocation: { latitude: 39.8, longitude: -98.5 },
     permissions: ['geolocation'],
   });

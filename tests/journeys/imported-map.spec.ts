@@ -1,5 +1,7 @@
 import { expect, test } from '@playwright/test';
 
+test.use({ serviceWorkers: 'allow' });
+
 test('a map file from the device becomes the basemap, and is there at the next start', async ({ page }) => {
   await page.goto('/');
   await page.locator('#btnMenu').click();

@@ -1,6 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
 import { addMarker, chooseTool, openApp, saveItem, waitForMap } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** Names of the items that the map shows. */
 const drawnItems = (page: Page): Promise<string[]> =>
   page.evaluate(`(() => {

@@ -1,6 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
 import { chooseBasemap } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** The layers of the style that have something to show in the view. */
 const drawnLayers = (page: Page): Promise<string[]> =>
   page.evaluate(

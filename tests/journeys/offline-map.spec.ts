@@ -1,6 +1,8 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { answerWithTile, chooseBasemap, waitForMap } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** One green pixel, which the map stretches over each tile. */
 const greenTile = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGMQWRAFAAHaAQ/hm5FXAAAAAElFTkSuQmCC',

@@ -5,6 +5,8 @@ import { expect, type Page, test } from '@playwright/test';
 import sirv from 'sirv';
 import { addMarker, answerWithTile, chooseBasemap, redTile, waitForMap } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** From here on, the service worker answers the page. */
 async function openWithWorker(page: Page): Promise<void> {
   await page.goto('/');

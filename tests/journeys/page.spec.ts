@@ -2,8 +2,6 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { buildWithAccounts } from './account-service';
 
-test.use({ serviceWorkers: 'block' });
-
 test('every control calls an action that exists, or one that is known to come', async ({ page, context }) => {
   await buildWithAccounts(context);
   await page.goto('/');

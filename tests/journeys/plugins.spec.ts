@@ -8,7 +8,7 @@ async function openPlugins(page: Page): Promise<void> {
 }
 
 test.describe('on a phone', () => {
-  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, serviceWorkers: 'allow' });
 
   test('a plugin is imported, allowed and used, also after a reload without a network', async ({ page, context }) => {
     await openApp(page);

@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { openApp } from './steps';
 
-test.use({ viewport: { width: 390, height: 844 } });
+test.use({ serviceWorkers: 'allow', viewport: { width: 390, height: 844 } });
 
 test('points that were gathered for the view are there without a network, and in the exported file', async ({
   page,

@@ -1,6 +1,8 @@
 import { expect, test } from '@playwright/test';
 import { openApp } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 const hut = { display_name: 'Bäregg, Grindelwald, Bern', lat: '46.5936', lon: '8.0523' };
 
 test('a place is found by name, saved as a marker, and found again without a network', async ({ page, context }) => {

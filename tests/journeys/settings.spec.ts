@@ -7,7 +7,7 @@ async function openSettingsPage(page: Page, name: string): Promise<void> {
   await page.locator('#smCats .sm-label').getByText(name, { exact: true }).click();
 }
 
-test.use({ viewport: { width: 360, height: 600 } });
+test.use({ serviceWorkers: 'allow', viewport: { width: 360, height: 600 } });
 
 test('a setting changed right before the page closes is there at the next start', async ({ page }) => {
   await page.goto('/');

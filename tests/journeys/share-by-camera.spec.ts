@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { expect, type Page, test } from '@playwright/test';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { testBrowserPath } from '../../scripts/chromium.mjs';
 
 const filmSide = 720;
 
@@ -67,7 +67,7 @@ test('a saved map goes from one phone to another through the camera alone', asyn
   await expect(page.getByRole('dialog', { name: 'Night search' })).toBeHidden();
 
   const browser = await playwright.chromium.launch({
-    executablePath: chromiumPath(),
+    executablePath: testBrowserPath(),
     args: [
       '--use-fake-ui-for-media-stream',
       '--use-fake-device-for-media-stream',

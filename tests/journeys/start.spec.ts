@@ -1,6 +1,8 @@
 import { gzipSync } from 'node:zlib';
 import { expect, type Page, test } from '@playwright/test';
 
+test.use({ serviceWorkers: 'allow' });
+
 const listBootMarks = (page: Page): Promise<string[]> =>
   page.evaluate('quarlBootMarks().map((mark) => mark.name)') as Promise<string[]>;
 

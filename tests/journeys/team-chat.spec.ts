@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { chromiumPath, localhostOnly } from '../../scripts/chromium.mjs';
+import { localhostOnly, testBrowserPath } from '../../scripts/chromium.mjs';
 
 const geolocation = { latitude: 46.5, longitude: 8 };
 
@@ -33,7 +33,7 @@ test('a team writes and speaks to each other, and texts are still there after a 
   test.slow(); // two maps without a graphics card
   const relay = await startRelay();
   const browser = await playwright.chromium.launch({
-    executablePath: chromiumPath(),
+    executablePath: testBrowserPath(),
     args: [localhostOnly, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   });
   const ana = await joinTeam(browser, 'Ana', relay.address);

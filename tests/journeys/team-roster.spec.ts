@@ -2,6 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from '@playwright/test';
 import { openApp } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 test('the roster needs no network: members are added, changed, exported, and read again on another device', async ({
   page,
   context,

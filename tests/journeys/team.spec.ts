@@ -2,18 +2,21 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { type Browser, expect, type Page, test } from '@playwright/test';
-import { chromiumPath, localhostOnly } from '../../scripts/chromium.mjs';
+import { localhostOnly, testBrowserPath } from '../../scripts/chromium.mjs';
 import { startSignalling } from './signalling';
 import { addMarker, openApp } from './steps';
 
 // Members find each other by the addresses of this computer, which Chromium else hides behind names.
 const args = [localhostOnly, '--disable-features=WebRtcHideLocalIpsWithMdns'];
-test.use({ actionTimeout: 60_000, launchOptions: { executablePath: chromiumPath(), args } });
+test.use({ actionTimeout: 60_000, launchOptions: { executablePath: testBrowserPath(), args } });
 
 const place = { latitude: 39.8, longitude: -98.5 };
 
 async function openDevice(browser: Browser, size: { width: number; height: number }): Promise<Page> {
   const context = await browser.newContext({ viewport: size, geolocation: place, permissions: ['geolocation'] });
+  // Phones have a new position every few seconds. Who has none is soon shown as of earlier.
+  const timer = setInterval(() => void context.setGeolocation(place).catch(() => {}), 5000);
+  context.on('close', () => clearInterval(timer));
   return context.newPage();
 }
 const phone = { width: 390, height: 844 };

@@ -1,6 +1,8 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { answerWithTile, openApp, waitForMap } from './steps';
 
+test.use({ serviceWorkers: 'allow' });
+
 const elevationService = 'https://tiles.mapterhorn.com/**/*.webp';
 
 /** Every tile rises towards the east by 40° at zoom 10, and falls back after each 16 pixels. */
