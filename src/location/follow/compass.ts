@@ -9,9 +9,8 @@ import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';
 import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
-import { deviceHeading } from './device-heading';
 import { angleDelta } from './follow-step';
-import { isAbsoluteEvent, listenToOrientation } from './orientation';
+import { compassHeading, listenToOrientation } from './orientation';
 
 /** The weight of a new reading, which settles after the first ones. */
 const firstWeight = 0.4;
@@ -25,7 +24,8 @@ const walkingSpeed = 0.5;
 const state = moduleState(() => ({
   /** Ends the listening. Aborted: the user or the browser refused the compass. Null: nobody has asked for it. */
   listening: null as AbortController | null,
-  hasAbsolute: false,
+  /** The device has a compass: its course then says nothing more about where the user looks. */
+  hasCompass: false,
   vector: null as { sine: number; cosine: number } | null,
   samples: 0,
   /** From true to magnetic north, which is the one that compasses know. */
@@ -36,7 +36,7 @@ const state = moduleState(() => ({
 export function startCompass(): void {
   if (state.listening && !state.listening.signal.aborted) return;
   const listening = new AbortController();
-  Object.assign(state, { listening, hasAbsolute: false, vector: null, samples: 0 });
+  Object.assign(state, { listening, hasCompass: false, vector: null, samples: 0 });
   updateDeclination();
   const giveUp = (): void => listening.abort();
   listenToOrientation(takeReading, listening.signal).then((isAllowed) => isAllowed || giveUp(), giveUp);
@@ -48,17 +48,15 @@ function updateDeclination(): void {
 }
 
 function takeReading(reading: DeviceOrientationEvent): void {
-  const isAbsolute = isAbsoluteEvent(reading);
-  if (!isAbsolute && state.hasAbsolute) return;
-  const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
+  const heading = compassHeading(reading);
   if (heading === null) return;
-  state.hasAbsolute ||= isAbsolute;
+  state.hasCompass = true;
   publishCompassHeading(heading + state.declination);
 }
 
 export function stopCompass(): void {
   state.listening?.abort();
-  Object.assign(state, { listening: null, hasAbsolute: false, vector: null, samples: 0 });
+  Object.assign(state, { listening: null, hasCompass: false, vector: null, samples: 0 });
   gps.heading = null;
 }
 
@@ -87,7 +85,7 @@ export function publishCompassHeading(sample: number): void {
 function takeCourse(fix: PositionFix): void {
   if (state.listening) updateDeclination();
   const course = positionHeading(fix);
-  if (!state.hasAbsolute && course !== null && (positionSpeed(fix) ?? 0) > walkingSpeed) publishCompassHeading(course);
+  if (!state.hasCompass && course !== null && (positionSpeed(fix) ?? 0) > walkingSpeed) publishCompassHeading(course);
 }
 
 /** Whoever starts locating wants to know the direction too. After a refusal, only a press asks again. */

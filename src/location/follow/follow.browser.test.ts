@@ -235,10 +235,13 @@ test.each([
   await eventually(() => expect(map.queryRenderedFeatures({ layers: ['gps3d-arrow'] })).not.toHaveLength(0));
 });
 
-test('the compass ignores jitter, settles, and prefers absolute readings to others and to the course', async () => {
+const walkWithCourse = (heading: number, speed: number) =>
+  receiveFix({ ...fixAt(46.5, 8), coords: { latitude: 46.5, longitude: 8, heading, speed } }, 'watch');
+
+test('the compass ignores jitter, settles, and goes before the course and readings without north', async () => {
   button.click();
   await eventually(() => {
-    read('deviceorientation', 40);
+    read('deviceorientationabsolute', 40);
     expect(gps.heading).toBeCloseTo(40);
   });
   for (const heading of [359, 1, 359, 1, 359, 1, 359, 1]) turnTo(heading);
@@ -247,7 +250,7 @@ test('the compass ignores jitter, settles, and prefers absolute readings to othe
   const settled = gps.heading ?? 0;
   turnTo(settled + 1);
   read('deviceorientation', 200);
-  receiveFix({ ...fixAt(46.5, 8), coords: { latitude: 46.5, longitude: 8, heading: 200, speed: 2 } }, 'watch');
+  walkWithCourse(200, 2);
   expect(gps.heading).toBe(settled);
   expect(Math.abs(settled - 90)).toBeLessThan(1.6);
   turnGpsOff();
@@ -258,7 +261,7 @@ test('in Seattle, a compass that points to magnetic north faces 15° east of it'
   map.jumpTo({ center: [-122.3, 47.6] });
   button.click();
   await eventually(() => {
-    window.dispatchEvent(Object.assign(new Event('deviceorientation'), { alpha: 0, beta: 0, gamma: 0 }));
+    window.dispatchEvent(Object.assign(new Event('deviceorientationabsolute'), { alpha: 0, beta: 0, gamma: 0 }));
     expect(gps.heading).toBeGreaterThan(14);
   });
   expect(gps.heading).toBeLessThan(16);
@@ -280,12 +283,12 @@ test('the arrow pales when positions stop, and is full again with the next', asy
   await eventually(async () => expect(await isPale()).toBe(false));
 });
 
-test('without a compass, the course of a walk is the heading', () => {
-  const walk = (speed: number) =>
-    receiveFix({ ...fixAt(46.5, 8), coords: { latitude: 46.5, longitude: 8, heading: 200, speed } }, 'watch');
-  walk(0.4);
+test('without a compass, the course of a walk is the heading, whatever the device says of its turns', async () => {
+  await startFollowing();
+  for (let reading = 0; reading < 40; reading++) read('deviceorientation', 90);
+  walkWithCourse(200, 0.4);
   expect(gps.heading).toBeNull();
-  walk(1.2);
+  walkWithCourse(200, 1.2);
   expect(gps.heading).toBeCloseTo(200);
 });
 

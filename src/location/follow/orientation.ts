@@ -1,4 +1,5 @@
 /** The browser's events that tell how the device is turned. */
+import { deviceHeading, type Orientation } from './device-heading';
 
 /** iOS asks the user, and only lets a press ask. */
 type AskingEvents = { requestPermission?(): Promise<'granted' | 'denied'> };
@@ -19,4 +20,13 @@ export async function listenToOrientation(
   return true;
 }
 
-export const isAbsoluteEvent = ({ type }: Event): boolean => type === 'deviceorientationabsolute';
+/**
+ * Where the device faces, from magnetic north. Null without a magnetometer: such a device counts from wherever it pointed
+ * at first.
+ */
+export function compassHeading(reading: DeviceOrientationEvent): number | null {
+  const { webkitCompassHeading }: Orientation = reading;
+  const knowsNorth =
+    reading.type === 'deviceorientationabsolute' || reading.absolute || Number.isFinite(webkitCompassHeading);
+  return knowsNorth ? deviceHeading(reading, screen.orientation?.angle ?? 0) : null;
+}

@@ -8,7 +8,7 @@ import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { isPanelOpen } from '../../ui/sheets';
 import { gps } from '../position/gps-state';
-import { bhShoot, bhToggleUnit, closeBearingTool, openBearingTool } from './bearing-sight';
+import { bhShoot, bhToggleUnit, closeBearingTool, openBearingTool, renderBearingHud } from './bearing-sight';
 import { startBearingFromHeading } from './heading-line';
 
 beforeEach(() => {
@@ -37,9 +37,13 @@ function turn(angle: number, isAbsolute = true, times = 1): void {
   }
 }
 
-test('the sight steadies its readings over north, prefers absolute ones, and shows both norths', async () => {
+const acquiring = ['---', 'Acquiring compass — move the device in a figure-8'];
+
+test('the sight shows nothing without north, steadies its readings over it, and shows both norths', async () => {
   openBearingTool();
-  expect([text('bhPrimary'), text('bhSub')]).toEqual(['---', 'Acquiring compass — move the device in a figure-8']);
+  turn(90, false, 50);
+  renderBearingHud();
+  expect([text('bhPrimary'), text('bhSub')]).toEqual(acquiring);
   await bhShoot();
   expect(toast()).toContain('Acquiring compass');
 
@@ -55,6 +59,22 @@ test('the sight steadies its readings over north, prefers absolute ones, and sho
   const declination = Number.parseFloat(text('bhDecl') ?? '');
   expect(declination).toBeGreaterThan(10);
   await eventually(() => expect(Number(text('bhPrimary'))).toBe(Math.round(90 - declination)));
+});
+
+test('a compass that could not be asked for in time is asked for by the next press', async () => {
+  const ask = vi.fn().mockRejectedValueOnce(new DOMException('not in a press', 'NotAllowedError'));
+  vi.stubGlobal('DeviceOrientationEvent', { requestPermission: ask.mockResolvedValue('granted') });
+  openBearingTool();
+  await eventually(() => {
+    document.getElementById('bhUnit')?.click();
+    expect(ask).toHaveBeenCalledTimes(2);
+  });
+  await eventually(() => {
+    turn(270);
+    renderBearingHud();
+    expect([text('bhCardinal'), text('bhSub')]).not.toEqual(acquiring);
+    expect(text('bhSub')).toBe('');
+  });
 });
 
 test('a sighting outlives a length that can’t be read, and becomes a bearing line', async () => {

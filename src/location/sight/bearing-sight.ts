@@ -11,8 +11,7 @@ import { currentMap } from '../../map/map-view';
 import { draw } from '../../ui/markup';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { deviceHeading, type Orientation } from '../follow/device-heading';
-import { isAbsoluteEvent, listenToOrientation } from '../follow/orientation';
+import { compassHeading, listenToOrientation } from '../follow/orientation';
 import { gps } from '../position/gps-state';
 import { askLineLength, openBearingLine } from './bearing-line';
 import { compassCard } from './compass-card';
@@ -25,7 +24,6 @@ const radians = Math.PI / 180;
 const state = moduleState(() => ({
   /** Ends the listening and drawing. Null while the sheet is closed. */
   running: null as AbortController | null,
-  hasAbsolute: false,
   /** The smoothed direction: sines and cosines have no seam at north. */
   vector: null as { sine: number; cosine: number } | null,
   /** Above or below level, in degrees. */
@@ -63,7 +61,6 @@ export function openBearingTool(): void {
   const origin = bearingToolOrigin();
   Object.assign(state, {
     running,
-    hasAbsolute: false,
     vector: null,
     incline: 0,
     declination: origin ? getMagneticDeclination(origin.point.lat, origin.point.lng) : 0,
@@ -95,18 +92,17 @@ function listenToCompass(signal: AbortSignal): void {
     (isAllowed) => {
       if (!isAllowed && !signal.aborted) state.hint = translateText('Compass permission denied');
     },
-    () => {}, // not asked in a press: the hint stays
+    // It wasn't asked in a press, since this feature had still to load: the next one asks.
+    () => window.addEventListener('click', () => listenToCompass(signal), { capture: true, once: true, signal }),
   );
 }
 
 // Readings
 
 function takeReading(reading: DeviceOrientationEvent): void {
-  const { beta, gamma, webkitCompassHeading }: Orientation = reading;
-  const isAbsolute = isAbsoluteEvent(reading) || reading.absolute;
-  if (isAbsolute) state.hasAbsolute = true;
-  const heading = deviceHeading(reading, screen.orientation?.angle ?? 0);
-  if (heading !== null && (isAbsolute || !state.hasAbsolute || Number.isFinite(webkitCompassHeading))) {
+  const { beta, gamma } = reading;
+  const heading = compassHeading(reading);
+  if (heading !== null) {
     const azimuth = (heading + state.declination) * radians; // compasses know magnetic north only
     const [sine, cosine] = [Math.sin(azimuth), Math.cos(azimuth)];
     const before = state.vector ?? { sine, cosine };
