@@ -1,4 +1,5 @@
 /** The locate button with its menu, and the map that follows the user. */
+import { gpsChangeListeners } from '../position/gps-state';
 import { watchMap } from './follow-modes';
 import { renderHeadingReadout } from './heading-readout';
 import { installLocateButton } from './locate-button';
@@ -13,5 +14,5 @@ export function start(): void {
   watchMap();
   renderHeadingReadout();
   redrawPosition();
-  document.addEventListener('visibilitychange', redrawPosition);
+  document.addEventListener('visibilitychange', () => gpsChangeListeners.tell()); // the position may be old by then
 }

@@ -24,9 +24,7 @@ import { showPositionImage } from './position-images';
 const sourceId = 'gps3d';
 const layerIds = ['gps3d-cone', 'gps3d-pulse', 'gps3d-arrow', 'gps3d-label'];
 
-const oldCheck = 5000; // milliseconds
-
-const state = moduleState(() => ({ drawnKey: '', nextCheck: undefined as ReturnType<typeof setTimeout> | undefined }));
+const state = moduleState(() => ({ drawnKey: '' }));
 
 /** Draws or moves the position. The accuracy isn't drawn. */
 export function updateGpsLayer(latitude: number, longitude: number, _accuracy?: number | null): void {
@@ -36,20 +34,15 @@ export function updateGpsLayer(latitude: number, longitude: number, _accuracy?: 
 /** What is known now; also after a new style, and when the page is seen again. */
 export function redrawPosition(): void {
   const { ownPosition, accuracy, estimate } = gps;
-  clearTimeout(state.nextCheck);
-  if (ownPosition) state.nextCheck = setTimeout(redrawPosition, oldCheck); // it gets old while nothing happens
   if (ownPosition) updateGpsLayer(ownPosition._lat, ownPosition._lng, accuracy);
   else if (estimate) drawPosition(estimate.coords.latitude, estimate.coords.longitude, translateText('Rough estimate'));
   else removePosition();
 }
 
-/** For the compass, which has news with every frame. */
+/** For the compass, which has news with every frame, and for a position that gets old. */
 const refreshPosition = createThrottle(redrawPosition).request;
 
-function removePosition(): void {
-  clearTimeout(state.nextCheck);
-  removeGlOverlay(currentMap(), sourceId, layerIds);
-}
+const removePosition = (): void => removeGlOverlay(currentMap(), sourceId, layerIds);
 
 function drawPosition(latitude: number, longitude: number, callsign: string): void {
   const map = currentMap();
@@ -83,7 +76,8 @@ const imageIds = (): string[] =>
 const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
 
 /** An old position doesn't look like a live one. */
-const arrowPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': ['case', ['has', 'isOld'], 0.5, 1] };
+const paleIfOld = (opacity: number): ExpressionSpecification => ['case', ['has', 'isOld'], opacity / 2, opacity];
+const symbolPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': paleIfOld(1) };
 
 const symbolLayout = (image: string | ExpressionSpecification, size: number): SymbolLayerSpecification['layout'] => ({
   'icon-image': image,
@@ -100,11 +94,12 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
     const image: ExpressionSpecification = ['case', hasHeading, 'quarl-gps-disc-bar', 'quarl-gps-disc'];
     if (images.length < 2) return [];
     const layout = symbolLayout(image, 0.5);
-    return [{ id: 'gps3d-arrow', type: 'symbol', layout, paint: arrowPaint }, labelLayer(true)];
+    return [{ id: 'gps3d-arrow', type: 'symbol', layout, paint: symbolPaint }, labelLayer(true)];
   }
   const layers: DrawingLayer[] = [];
   if (images.includes('quarl-gps-cone')) {
-    layers.push({ id: 'gps3d-cone', type: 'symbol', filter: hasHeading, layout: symbolLayout('quarl-gps-cone', 1) });
+    const layout = symbolLayout('quarl-gps-cone', 1);
+    layers.push({ id: 'gps3d-cone', type: 'symbol', filter: hasHeading, layout, paint: symbolPaint });
   }
   layers.push({
     id: 'gps3d-pulse',
@@ -113,13 +108,13 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
     paint: {
       'circle-radius': 14,
       'circle-color': '#38BDF8',
-      'circle-opacity': 0.22,
+      'circle-opacity': paleIfOld(0.22),
       'circle-pitch-alignment': 'map',
     },
   });
   if (images.includes('quarl-gps-arrow')) {
     const layout = symbolLayout('quarl-gps-arrow', 0.6);
-    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout, paint: arrowPaint }, labelLayer(false));
+    layers.push({ id: 'gps3d-arrow', type: 'symbol', layout, paint: symbolPaint }, labelLayer(false));
   }
   return layers;
 }

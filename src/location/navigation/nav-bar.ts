@@ -50,12 +50,17 @@ export function setNavExpanded(isExpanded: boolean): void {
   document.getElementById('navBar')?.classList.toggle('nav-open', isExpanded);
 }
 
-/** Null while the way is unknown. Without a compass the arrow counts from the map's top, and the word is a direction. */
+/**
+ * Null while the way is unknown. Without a compass the arrow counts from the map's top, and the word is a direction. From
+ * an old position, all that changes with the user's way is grey.
+ */
 export function showGuidance(
   guidance: (Guidance & { position: LatLng }) | null,
   heading: number | null = null,
   mapBearing = 0,
+  isOld = false,
 ): void {
+  document.getElementById('navBar')?.classList.toggle('is-old', isOld);
   if (!guidance) {
     write('–', 'navDist', 'navDistSm', 'navBearing', 'navBearingSm');
     write('—', 'navDirection');

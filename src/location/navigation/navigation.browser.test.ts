@@ -9,9 +9,11 @@ import type { MapView } from '../../map/map-view';
 import { finishActiveTool, handleToolMapClick, undoToolStep } from '../../objects/drawing/tool-control';
 import { closeEditDialog, editingObject } from '../../objects/editor/edit-dialog';
 import { eventually } from '../../testing/eventually';
+import { fixAt } from '../../testing/geolocation';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import { receiveFix } from '../position/own-position';
 import {
   navigateAlongLine,
   navigateRoute,
@@ -80,6 +82,23 @@ test('the bar leads to a point: by compass words, by turns as soon as there is a
   moveTo(east(495));
   expect([isShown(), toast()]).toEqual([false, 'Arrived at destination: Car']);
   expect(map.getSource('gl-nav')).toBeUndefined();
+});
+
+test('what an old position tells is grey, until a new one comes', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const look = () =>
+    ['navDist', 'navBearing'].map((id) => getComputedStyle(document.getElementById(id) as Element).fontWeight);
+  receiveFix(fixAt(home.lat, home.lng), 'watch');
+  navigateToPoint(east(500), 'Car');
+  const live = look();
+  vi.advanceTimersByTime(44_000);
+  expect(look()).toEqual(live);
+  vi.advanceTimersByTime(6000);
+  expect(look()).not.toEqual(live);
+  expect(text('navDist')).toBe('500 m');
+  receiveFix(fixAt(home.lat, home.lng), 'watch');
+  expect(look()).toEqual(live);
+  vi.useRealTimers();
 });
 
 test('someone at the end of a track is led back to its start', () => {

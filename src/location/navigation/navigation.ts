@@ -14,7 +14,7 @@ import { resetDrawingTools } from '../../objects/drawing/tool-control';
 import { addToolModes } from '../../objects/drawing/tool-state';
 import { loadedAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
-import { gps } from '../position/gps-state';
+import { gps, isPositionOld } from '../position/gps-state';
 import {
   arrivalDistance,
   type Guidance,
@@ -94,9 +94,9 @@ function arrive({ name }: Target): void {
   showToast(`${translateText('Arrived at destination')}: ${name}`, { type: 'warn' });
 }
 
-/** Also after each change of the heading, of the map's rotation and of the units. */
+/** Also after each change of the heading, of the map's rotation and of the units, and when the position gets old. */
 export function renderNavBar(): void {
-  if (state.guidance) showGuidance(state.guidance, gps.heading, currentMap()?.getBearing() ?? 0);
+  if (state.guidance) showGuidance(state.guidance, gps.heading, currentMap()?.getBearing() ?? 0, isPositionOld());
 }
 
 /** Without a position, the last distance would only seem to be true. */

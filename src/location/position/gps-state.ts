@@ -52,7 +52,10 @@ export const estimateListeners = createListeners<[fix: PositionFix]>('position-e
  * the device that ends it; `isChoice`: the user has.
  */
 export const gpsOffListeners = createListeners<[isChoice: boolean]>('gps-off');
-/** Told when `gpsMode`, the watch, a follow mode or the heading changed: for buttons and readouts. */
+/**
+ * Told when `gpsMode`, the watch, a follow mode or the heading changed, and every few seconds while there is a position,
+ * which gets old: for buttons and readouts.
+ */
 export const gpsChangeListeners = createListeners('gps-change');
 
 /** Milliseconds after which a position no longer tells where the user is. */

@@ -1,6 +1,7 @@
 /** Judges every position that arrives, and makes the accepted one the user's own. */
 import { recordError } from '../../core/error-log';
 import { markForTranslation } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
 import {
   fixRejectionReason,
   isMockPosition,
@@ -11,8 +12,19 @@ import {
   positionTimestamp,
   shouldReplaceFix,
 } from './fixes';
-import { estimateListeners, gps, noteNewestFix, noteShownFix, positionListeners } from './gps-state';
+import {
+  estimateListeners,
+  gps,
+  gpsChangeListeners,
+  noteNewestFix,
+  noteShownFix,
+  positionListeners,
+} from './gps-state';
 import { showMockBanner } from './mock-banner';
+
+const ageCheck = 5000; // milliseconds
+
+const state = moduleState(() => ({ nextCheck: undefined as ReturnType<typeof setTimeout> | undefined }));
 
 export type FixOrigin = 'watch' | 'seed' | 'one-shot' | 'track';
 
@@ -66,4 +78,15 @@ function showFix(fix: PositionFix): void {
   gps.accuracy = positionAccuracy(fix);
   gps.estimate = null;
   positionListeners.tell(fix, isFirst);
+  watchAge();
+}
+
+/** A position gets old while nothing else happens. */
+function watchAge(): void {
+  clearTimeout(state.nextCheck);
+  state.nextCheck = setTimeout(() => {
+    if (!gps.ownPosition) return;
+    gpsChangeListeners.tell();
+    watchAge();
+  }, ageCheck);
 }
