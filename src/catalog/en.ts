@@ -1403,6 +1403,8 @@ const entries: (Text | { key: string; text: Text })[] = [
   "No offline maps cover this area — sending map items only",
   "No offline maps yet. Import a {pmtiles} or {mbtiles} file, or download a region.",
   { key: "ui.no_plugins_published", text: "No plugins are published yet." },
+  "No positions for {duration}: the track is a straight line there",
+  "No positions {from}–{to}",
   "No radio chosen.",
   "No ready-made packages yet. Pick a region above, or paste a direct link below.",
   "No receiver was chosen. If none was listed, check that it appears under Ports (COM & LPT) in Device Manager. Some receivers need the maker’s driver.",

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { settings } from '../../core/settings/settings';
 import { fixAt } from '../../testing/geolocation';
 import type { PositionFix } from '../position/fixes';
-import { addFix, liveText, measureWay, type Recording, summaryText } from './recording';
+import { addFix, liveText, measureWay, type Recording, silenceNotes, summaryText } from './recording';
 
 const start = 1_800_000_000_000;
 beforeEach(() => {
@@ -57,6 +58,23 @@ test('a clock that is set back does not end the track', () => {
   const recording = makeRecording();
   record([[3600]], recording);
   expect(record([[10], [13]], recording)).toEqual([3600, 10, 13]);
+});
+
+test('the notes name each time without positions, and the day where it is another', () => {
+  const at = (hour: number) => new Date(2027, 0, 15, hour, 5).getTime();
+  const points = [8, 9, 33].flatMap((hour) =>
+    [0, 170_000].map((ms) => ({ lat: 46, lng: 8, time: at(hour) + ms, altitude: null, speed: null })),
+  );
+  const [first, , second, , third, last] = points.map(({ time }) => time);
+  const notes = (endedAt: number) => silenceNotes({ id: 1, startedAt: first, points }, endedAt).split('\n');
+  const withDay = (time: number) => formatDate(time, { dateStyle: 'short', timeStyle: 'short' });
+  const later = last + 3_600_000;
+  expect(notes(later)).toEqual([
+    `No positions ${formatTime(first + 170_000)}–${formatTime(second)}`,
+    `No positions ${formatTime(second + 170_000)}–${withDay(third)}`,
+    `No positions ${withDay(last)}–${withDay(later)}`,
+  ]);
+  expect(notes(last)).toHaveLength(2);
 });
 
 test('only upward steps count as climb', () => {

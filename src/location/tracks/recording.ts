@@ -1,6 +1,8 @@
 /** What a recording is made of, and which positions it takes up. */
 import { formatElevation } from '../../core/geo/elevations';
 import { lineLength } from '../../core/geo/great-circle';
+import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
+import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import type { ObjectId } from '../../objects/store/map-object';
 import {
@@ -39,6 +41,9 @@ const intervals = { low: 30_000, medium: 10_000, high: 5000, highest: 2500 };
 /** Milliseconds between two points. */
 export const trackInterval = (): number => intervals[settings.trackDetail];
 
+/** Milliseconds without a point, after which nobody should rely on the recording. */
+export const longestSilence = 180_000;
+
 /** In metres: browsers don't say when a position comes from the network, but its radius does. */
 const largestRadius = 200;
 
@@ -73,6 +78,19 @@ export function measureWay(points: readonly TrackPoint[]): Way {
 }
 
 // Texts
+
+/** A line for each time without positions: there, the track is straight or missing, and looks like ground that was searched. */
+export function silenceNotes({ points, startedAt }: Recording, endedAt: number): string {
+  const times = [startedAt, ...points.map(({ time }) => time), endedAt];
+  const day = formatDate(startedAt);
+  const write = (time: number): string =>
+    formatDate(time) === day ? formatTime(time) : formatDate(time, { dateStyle: 'short', timeStyle: 'short' });
+  return times
+    .slice(1)
+    .flatMap((to, index) => (to - times[index] > longestSilence ? { from: write(times[index]), to: write(to) } : []))
+    .map((silence) => translateText('No positions {from}–{to}', silence))
+    .join('\n');
+}
 
 const isMetric = (): boolean => settings.distUnit === 'metric';
 

@@ -9,20 +9,23 @@ import { createMapObject, findObject } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { itemTombstones } from '../../objects/store/tombstones';
 import { showToast } from '../../ui/toasts';
-import { type Recording, summaryText } from './recording';
+import { type Recording, silenceNotes, summaryText } from './recording';
 import { forgetRecording, holdRecording, listRecordings, readRecording } from './recording-log';
 
 export const trackColor = '#ef4444';
 
 const state = moduleState(() => ({ awaited: new Set<ObjectId>() }));
 
-function makeTrack({ id, startedAt, points }: Recording, endedAt: number): NewMapObject {
+function makeTrack(recording: Recording, endedAt: number): NewMapObject {
+  const { id, startedAt, points } = recording;
   const date = formatDate(startedAt, { dateStyle: 'short' });
   const time = formatDate(startedAt, { hour: '2-digit', minute: '2-digit' });
+  const desc = silenceNotes(recording, endedAt);
   return {
     id,
     type: 'track',
     name: `Track ${date} ${time}`,
+    ...(desc && { desc }),
     color: trackColor,
     latlngs: points.map(({ lat, lng }) => ({ lat, lng })),
     startedAt,

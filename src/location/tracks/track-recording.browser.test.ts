@@ -5,6 +5,7 @@ import { settings } from '../../core/settings/settings';
 import { partingStore } from '../../core/storage/key-value-store';
 import { writeLocalText } from '../../core/storage/local-text';
 import { unsavedMessages } from '../../core/storage/unsaved';
+import type { MapView } from '../../map/map-view';
 import { commitChange } from '../../objects/store/local-changes';
 import { findFolder, mapObjects, replaceObjects } from '../../objects/store/object-store';
 import { answerDialog } from '../../testing/dialogs';
@@ -12,6 +13,7 @@ import { eventually } from '../../testing/eventually';
 import { fakeGeolocation, fixAt } from '../../testing/geolocation';
 import { fakeLocationPlugin } from '../../testing/location-plugin';
 import { showPageFrame } from '../../testing/page-frame';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { setKeepAwake } from '../../ui/keep-awake';
 import { setExternalSource } from '../position/external-source';
 import type { PositionFix } from '../position/fixes';
@@ -53,6 +55,34 @@ test('a recording becomes one track, whatever is pressed twice', async () => {
   expect(document.getElementById('btnRecordTrack')?.classList).toContain('recording');
   await Promise.all([stopTrackRecording(), toggleTrackFromMenu(), stopTrackRecording()]);
   expect(tracks()).toEqual([['track', 3, 'Tracks']]);
+});
+
+test('hours without positions are told when they come again, and stay in the notes', async () => {
+  const device = fakeGeolocation();
+  await startTrackRecording();
+  for (const second of [0, 10, 100]) device.report(fixAfter(second));
+  expect(message()).toBeUndefined();
+  device.report(fixAfter(7300));
+  expect(message()).toBe('No positions for 2 h: the track is a straight line there');
+  await stopTrackRecording();
+  expect(mapObjects()[0].desc).toMatch(/^No positions .+–.+$/);
+  expect(tracks()).toEqual([['track', 4, 'Tracks']]);
+});
+
+test.each([
+  ['shows the start of a recording', () => {}, true],
+  ['stays where it was moved since the press', (map: MapView) => void map.jumpTo({ center: [9, 47] }), false],
+])('the map %s, however late the first position comes', async (_, meanwhile, isShown) => {
+  document.getElementById('map3d')?.remove();
+  const map = await showSmallMap();
+  const device = fakeGeolocation();
+  await startTrackRecording();
+  map.resize();
+  meanwhile(map);
+  device.report(fixAfter(900));
+  expect(map.getCenter().lat.toFixed(2) === '46.09').toBe(isShown);
+  await stopTrackRecording();
+  removeSmallMap();
 });
 
 test('a recording goes on after location was blocked and allowed again, and the bar says what is missing', async () => {
@@ -118,6 +148,7 @@ test('what a killed page has recorded becomes a track once, also when two pages 
   await eventually(async () => expect(await listRecordings()).toEqual([]));
   expect(tracks()).toEqual([['track', 250, 'Tracks']]);
   expect(mapObjects()[0]).toMatchObject({ id: 17.5, startedAt: start, endedAt: start + 249 * 5000 });
+  expect(mapObjects()[0].desc ?? '').toBe('');
   expect(message()).toContain('interrupted');
   await leave(17.5, 250); // its removal was lost
   await saveLeftTracks();

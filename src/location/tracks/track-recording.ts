@@ -1,8 +1,10 @@
 /** Records where the user goes, until they stop it. */
 import { attempt, recordError } from '../../core/error-log';
+import { formatTravelTime } from '../../core/geo/travel';
 import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { whenViewMoves } from '../../map/camera/borrowed-view';
 import { floors } from '../../map/drawing/floors';
 import { drawTopLine } from '../../map/drawing/top-layers';
 import { activeTool, isMovingMarker, transientLayers } from '../../map/map-hooks';
@@ -25,13 +27,10 @@ import {
   startBackgroundTracking,
   type TrackingEvents,
 } from './background-tracking';
-import { addFix, liveText, measureWay, type Recording, trackInterval } from './recording';
+import { addFix, liveText, longestSilence, measureWay, type Recording, trackInterval } from './recording';
 import { holdRecording, listRecordings, logPoints, readRecording } from './recording-log';
 import { saveLeftTrack, saveLeftTracks, saveTrack, trackColor } from './saved-track';
 import './track-bar.css';
-
-/** Milliseconds without a point, after which nobody should rely on the recording. */
-const longestSilence = 180_000;
 
 /** What brings the positions. */
 type Source = LocationWatchHandle | BackgroundTracking;
@@ -45,6 +44,8 @@ const state = moduleState(() => ({
   /** Lets other tabs know that this one no longer needs the recording. */
   release: () => {},
   timer: undefined as ReturnType<typeof setInterval> | undefined,
+  /** Since the start, by the user or for them. */
+  hasMapMoved: false,
   /** A shell that still ends a recording can't start the next. */
   lastStop: Promise.resolve() as Promise<unknown>,
 }));
@@ -72,6 +73,9 @@ function begin(recording: Recording): void {
   });
   holdRecording(recording.id, () => isOver).catch((error) => recordError(error, 'track/hold'));
   state.timer = setInterval(showTrackInfo, 1000);
+  state.hasMapMoved = false;
+  const map = currentMap();
+  if (map) whenViewMoves(map, () => Object.assign(state, { hasMapMoved: true }));
   showRecording();
 }
 
@@ -182,11 +186,23 @@ function takeFix(recording: Recording, fix: PositionFix): void {
   if (state.recording !== recording) return;
   showPoints();
   if (recording.points.length === 1) showStart(recording);
+  else warnOfSilence(recording);
 }
 
-/** The map stays where someone works on it. */
+/** The map stays where someone works on it, or looks at another place. */
 function showStart({ points: [start] }: Recording): void {
-  if (!gps.isFollowing && !activeTool() && !isMovingMarker()) currentMap()?.setView(start, 15);
+  const isInUse = gps.isFollowing || state.hasMapMoved || activeTool() || isMovingMarker();
+  if (!isInUse) currentMap()?.setView(start, 15);
+}
+
+function warnOfSilence({ points }: Recording): void {
+  const [before, now] = points.slice(-2);
+  const silence = now.time - before.time;
+  if (silence <= longestSilence) return;
+  const message = translateText('No positions for {duration}: the track is a straight line there', {
+    duration: formatTravelTime(silence / 3_600_000),
+  });
+  showToast(message, { type: 'warn', duration: 12_000 });
 }
 
 // What the user sees

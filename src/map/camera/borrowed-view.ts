@@ -7,7 +7,7 @@ import { unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { toLatLngBounds } from '../lat-lng-bounds';
-import { currentMap } from '../map-view';
+import { currentMap, type MapView } from '../map-view';
 
 /** Marks the moves that the user hasn't asked for, and of these the ones from which the map comes back. */
 export const unaskedMove = { isUnaskedMove: true };
@@ -28,34 +28,45 @@ const state = moduleState(() => ({ borrowed: new Set<BorrowedView>() }));
 
 export const isViewBorrowed = (): boolean => state.borrowed.size > 0;
 
+const readCamera = (map: MapView) => ({
+  center: map.getCenter(),
+  zoom: map.getZoom(),
+  bearing: map.getBearing(),
+  pitch: map.getPitch(),
+});
+
+/** Runs once, when the map is moved by the user or for them. Returns what ends the waiting. */
+export function whenViewMoves(map: MapView, run: () => void): () => void {
+  let shown = String(Object.values(readCamera(map)));
+  const follow = (event: MapLibreEvent): void => {
+    const now = String(Object.values(readCamera(map)));
+    // A map that is measured anew reports a move as well.
+    const isMoved = !isUnaskedMove(event) && now !== shown;
+    shown = now;
+    if (!isMoved) return;
+    stop();
+    run();
+  };
+  const stop = (): void => void map.off('move', follow);
+  map.on('move', follow);
+  return stop;
+}
+
 /** Move the map with the mark `passingMove` from here on. Null without a map. */
 export function borrowView(): BorrowedView | null {
   const map = currentMap();
   if (!map) return null;
-  const readCamera = () => ({
-    center: map.getCenter(),
-    zoom: map.getZoom(),
-    bearing: map.getBearing(),
-    pitch: map.getPitch(),
-  });
-  const camera = readCamera();
+  const camera = readCamera(map);
   const bounds = toLatLngBounds(map.getBounds());
   const isShown = (place: LatLng): boolean => bounds.contains(unwrapLine([camera.center, place])[1]);
-  let shown = String(Object.values(camera));
   let isPassing = false;
 
   const noteStart = (event: MapLibreEvent): void => {
     isPassing = isPassingMove(event);
   };
-  const follow = (event: MapLibreEvent): void => {
-    const now = String(Object.values(readCamera()));
-    // A map that is measured anew reports a move as well.
-    if (!isUnaskedMove(event) && now !== shown) end();
-    shown = now;
-  };
   const end = (): void => {
     map.off('movestart', noteStart);
-    map.off('move', follow);
+    stopWatching();
     state.borrowed.delete(view);
   };
   /** The end of the last move is reported to all who have let the passing ones go by. */
@@ -71,7 +82,7 @@ export function borrowView(): BorrowedView | null {
     isBorrowed: () => state.borrowed.has(view),
   };
   map.on('movestart', noteStart);
-  map.on('move', follow);
+  const stopWatching = whenViewMoves(map, end);
   state.borrowed.add(view);
   return view;
 }
