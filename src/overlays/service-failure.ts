@@ -1,6 +1,7 @@
 /** Why a map service shows nothing, in words for the user. */
 import { errorText } from '../core/error-text';
 import { translateText } from '../core/i18n/translation';
+import { moduleState } from '../core/module-state';
 import { isOnline } from '../core/network';
 import { isUnreachable } from '../core/service-requests';
 import { watchForBlank } from '../map/basemaps/blank-map-notice';
@@ -33,16 +34,24 @@ function tileFailureReason(error: unknown): string {
   );
 }
 
-/** For an overlay of tiles that the user has just put on the map. */
-export function warnIfOverlayStaysBlank(key: string): void {
+const state = moduleState(() => ({
+  /** Overlays of whose failure the user knows, until tiles come again. */
+  known: new Set<string>(),
+}));
+
+/** For an overlay of tiles that the user has just put on the map, or that gets new tiles: then it is said once. */
+export function warnIfOverlayStaysBlank(key: string, isRenewal = false): void {
   if (!overlayLayers.has(key)) return;
   watchForBlank(
     ({ sourceId }) => sourceId === `gl-ov-${key}`,
-    (error) => {
-      if (!isOverlayOnMap(key)) return;
+    (failure) => {
+      const isKnown = isRenewal && state.known.has(key);
+      if (!failure) state.known.delete(key);
+      if (!failure || isKnown || !isOverlayOnMap(key)) return;
+      state.known.add(key);
       const message = translateText('{name} could not be loaded here: {reason}', {
         name: overlayName(key),
-        reason: tileFailureReason(error),
+        reason: tileFailureReason(failure),
       });
       showToast(message, { type: 'warn', duration: 8000 });
     },

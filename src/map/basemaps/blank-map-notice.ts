@@ -8,8 +8,11 @@ import { currentBaseKey } from './layer-catalogue';
 
 type TileEvent = Pick<MapSourceDataEvent, 'source' | 'sourceId'>;
 
-/** Watches sources until the view is complete. `tell` is given the last failure if there was no tile. */
-export function watchForBlank(isWatched: (event: TileEvent) => boolean, tell: (error: unknown) => void): void {
+/**
+ * Watches sources until the view is complete. `tell` is given the last failure if there was no tile, and nothing if there
+ * was one. It isn't called when none was asked for.
+ */
+export function watchForBlank(isWatched: (event: TileEvent) => boolean, tell: (failure?: unknown) => void): void {
   const map = currentMap();
   if (!map) return;
   let hasTile = false;
@@ -25,7 +28,8 @@ export function watchForBlank(isWatched: (event: TileEvent) => boolean, tell: (e
   map.once('idle', () => {
     map.off('sourcedata', noteTile);
     map.off('error', noteFailure);
-    if (failure && !hasTile) tell(failure);
+    if (hasTile) tell();
+    else if (failure) tell(failure);
   });
 }
 
@@ -33,8 +37,8 @@ export function watchForBlank(isWatched: (event: TileEvent) => boolean, tell: (e
 export function warnIfMapStaysBlank(): void {
   const key = currentBaseKey();
   const isOfBasemap = ({ source, sourceId }: TileEvent) => source?.type !== 'geojson' && !sourceId.startsWith('gl-ov-');
-  watchForBlank(isOfBasemap, () => {
-    if (currentBaseKey() !== key) return;
+  watchForBlank(isOfBasemap, (failure) => {
+    if (!failure || currentBaseKey() !== key) return;
     const message = translateText('{name} could not be loaded here. Check the connection, or choose another basemap.', {
       name: baseName(key),
     });

@@ -56,9 +56,13 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   });
 }
 
+/** After how long the service has new tiles, in ms. Undefined for those that don't change. */
+export const tileRenewal = ({ options }: TileLayer): number | undefined => (options._hourly ? hour : options._renewal);
+
 /** The address of an overlay's tiles, with the time of those that change. */
-export function overlayTileTemplate({ _url, options }: TileLayer): string {
-  const renewal = options._hourly ? hour : options._renewal;
+export function overlayTileTemplate(layer: TileLayer): string {
+  const { _url } = layer;
+  const renewal = tileRenewal(layer);
   if (!renewal) return _url;
   return `${_url}${_url.includes('?') ? '&' : '?'}time=${Math.floor(Date.now() / renewal) * renewal}`;
 }

@@ -5,7 +5,7 @@ import { rasterBaseUrls } from '../../map/basemaps/basemap-table';
 import { baseLayers, currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import type { MapView } from '../../map/map-view';
 import { activeOverlays } from '../../map/overlays/active-overlays';
-import { overlayTileTemplate } from '../../map/overlays/overlay-drawing';
+import { overlayTileTemplate, tileRenewal } from '../../map/overlays/overlay-drawing';
 import { serviceTileUrl } from '../areas/download-source';
 
 export type TileSource = {
@@ -38,7 +38,7 @@ export function baseTileSource(key = currentBaseKey()): TileSource | undefined {
 /** The overlays on the map whose images come as tiles that can be kept. */
 export function overlayTileSources(): TileSource[] {
   return activeOverlays().flatMap(([key, layer]) => {
-    if (!('_url' in layer) || layer.options._hourly || layer.options._renewal) return []; // of use only while they are new
+    if (!('_url' in layer) || tileRenewal(layer)) return []; // of use only while they are new
     const url = overlayTileTemplate(layer);
     return isTileTemplate(url) ? [{ key, url, maxZoom: layer.options.maxNativeZoom }] : [];
   });

@@ -1,3 +1,4 @@
+import { addProtocol } from 'maplibre-gl';
 import { expect, test, vi } from 'vitest';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
@@ -34,6 +35,33 @@ test('live overlays leave the map with the network, which is said once, and come
   online.mockReturnValue(true);
   applyConnectivityChange();
   expect([document.documentElement.dataset.offline, listShown()]).toEqual(['off', ['wildfire', 'hillshade']]);
+});
+
+test('a rain radar whose service fails at a renewal says so, once until there are images again', async () => {
+  const map = await showSmallMap();
+  let isBroken = false;
+  addProtocol('radar', async () => {
+    if (isBroken) throw new Error('no image');
+    return { data: new ArrayBuffer(0) };
+  });
+  services.iowaMesonet = 'radar://tiles';
+  initOverlayLayers();
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  followClock();
+  overlayLayers.get('nexradRadar')?.addTo(map);
+  await map.once('idle');
+  const said: boolean[] = [];
+  for (isBroken of [false, true, true, false, true]) {
+    document.getElementById('qStatusBanner')?.remove();
+    vi.advanceTimersByTime(300_000);
+    await map.once('idle');
+    said.push(
+      document.getElementById('qStatusBanner')?.textContent?.startsWith('Weather radar (NEXRAD) could not') === true,
+    );
+  }
+  expect(said).toEqual([false, true, false, false, true]);
+  vi.useRealTimers();
+  removeSmallMap();
 });
 
 test('the rain radar gets new images every five minutes while the page is seen, and right when it is seen again', async () => {

@@ -9,11 +9,13 @@ import { isOnline } from '../../core/network';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import * as hooks from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
-import { isOverlayOn, isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { activeOverlays, isOverlayOn, isOverlayOnMap } from '../../map/overlays/active-overlays';
+import { tileRenewal } from '../../map/overlays/overlay-drawing';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import { overlayName } from '../overlay-layers';
 import { overlayTable, radarRenewal } from '../overlay-table';
+import { warnIfOverlayStaysBlank } from '../service-failure';
 import { showOverlay } from './overlay-kinds';
 import { refreshLayersPanel } from './refresh-layers-panel';
 
@@ -35,7 +37,11 @@ const wanted = (): string[] =>
 /** Radar images and forecasts: their addresses change with the time, and what is shown stays until the new ones are there. */
 export function followClock(): void {
   const renew = (): void => {
-    if (!document.hidden) syncOverlays();
+    if (document.hidden) return;
+    syncOverlays();
+    for (const [key, layer] of activeOverlays()) {
+      if ('_url' in layer && tileRenewal(layer)) warnIfOverlayStaysBlank(key, true);
+    }
   };
   setInterval(renew, radarRenewal);
   document.addEventListener('visibilitychange', renew);
