@@ -5,6 +5,29 @@ import { moduleState } from './module-state';
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
+ * Runs after the delay, or when the page is seen again after that time: timers stand still while the device sleeps. Returns
+ * what ends the waiting.
+ */
+export function runLater(run: () => void, delay: number): () => void {
+  const due = Date.now() + delay;
+  const waiting = new AbortController();
+  const runNow = (): void => {
+    cancel();
+    run();
+  };
+  const timer = setTimeout(runNow, delay);
+  const cancel = (): void => {
+    clearTimeout(timer);
+    waiting.abort();
+  };
+  const catchUp = (): void => {
+    if (!document.hidden && Date.now() >= due) runNow();
+  };
+  document.addEventListener('visibilitychange', catchUp, waiting);
+  return cancel;
+}
+
+/**
  * Fails when the signal is aborted, whatever becomes of the work. The signal keeps nothing of work that has ended, as a
  * race with one lasting promise would.
  */

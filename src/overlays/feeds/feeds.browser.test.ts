@@ -135,6 +135,39 @@ test('an overlay that is on gets its features once the service is back, without 
   expect(requests).toHaveLength(4);
 });
 
+test.each([
+  ['avalanche', loadAvalancheForecast, 'Could not load avalanche forecast (offline?)'],
+  ['fireHotspots', () => loadFireHotspots(true), 'Could not load satellite fire detections (offline?)'],
+])(
+  'after a night, %s is renewed as soon as the page is seen; what is hours old goes while the service fails',
+  async (key, load, complaint) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    /** Timers stand still. */
+    const sleep = async (hours: number) => {
+      vi.setSystemTime(Date.now() + hours * 3600 * second);
+      document.dispatchEvent(new Event('visibilitychange'));
+      await pass(0);
+    };
+    const count = () => featuresOf(key).length;
+    switchOverlay(key, true);
+    answers = [answer({}), answer({}, {})];
+    await load();
+    await sleep(0.4);
+    expect([requests.length, count()]).toEqual([1, 1]);
+    await sleep(10);
+    await eventually(() => expect(count()).toBe(2));
+    await sleep(2);
+    await eventually(() => expect(messages()).toBe(complaint));
+    expect(count()).toBe(2);
+    document.getElementById('qStatusBanner')?.remove();
+    await sleep(2);
+    await eventually(() => expect([count(), messages()]).toEqual([0, complaint]));
+    answers = [answer({}, {}, {})];
+    await pass(600 * second);
+    await eventually(() => expect(count()).toBe(3));
+  },
+);
+
 test('a service that has more than it sends at once says so', async () => {
   switchOverlay('fireHotspots', true);
   answers = [Response.json({ features: [{ properties: {} }], properties: { exceededTransferLimit: true } })];

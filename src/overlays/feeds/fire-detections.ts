@@ -3,13 +3,24 @@ import type { Feature } from 'geojson';
 import { currentLocale, translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isProviderBusy, logUnlessBusy } from '../../core/service-requests';
-import { wait } from '../../core/timing';
+import { runLater, wait } from '../../core/timing';
 import { currentMap, type MapView } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { showToast } from '../../ui/toasts';
 import { styleFeature } from '../service-features';
 import { fireDetectionStyle, type Properties } from './feed-styles';
-import { beginLoad, feedLayer, feedUrl, fetchFeatures, renewal, showFeatures, tellIfCut, warn } from './load-feed';
+import {
+  beginLoad,
+  dropOldFeatures,
+  feedLayer,
+  feedUrl,
+  fetchFeatures,
+  loadedAt,
+  renewal,
+  showFeatures,
+  tellIfCut,
+  warn,
+} from './load-feed';
 
 const key = 'fireHotspots';
 const pause = 30_000; // ms between two loads
@@ -22,11 +33,10 @@ const state = moduleState(() => ({
   loads: 0,
   attemptEnded: Number.NEGATIVE_INFINITY,
   loadedBox: undefined as Box | undefined,
-  loadedAt: 0,
   /** The last load failed, and the user was told. */
   hasFailed: false,
-  /** When the view will need a load that it can't have yet. */
-  nextLook: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** The next look at a view that needs a load which it can't have yet. */
+  cancelLook: () => {},
 }));
 
 /** Without `force` it loads only what the map needs by now, and not too often. */
@@ -34,14 +44,14 @@ export async function loadFireHotspots(force: boolean): Promise<void> {
   const map = currentMap();
   if (!map || !feedLayer(key) || !feedUrl(key)) return;
   followMap(map);
-  clearTimeout(state.nextLook);
+  state.cancelLook();
   const view = viewOf(map);
   if (!force) {
     if (state.loads > 0) return; // whose end looks again
-    const due = Math.max(state.attemptEnded + pause, isCovered(view) ? state.loadedAt + renewal : 0);
+    const due = Math.max(state.attemptEnded + pause, isCovered(view) ? loadedAt(key) + renewal : 0);
     const rest = due - Date.now();
     if (rest > 0) {
-      state.nextLook = setTimeout(lookAgain, rest);
+      state.cancelLook = runLater(lookAgain, rest);
       return;
     }
   }
@@ -88,13 +98,13 @@ async function load(box: Box, force: boolean): Promise<void> {
         return styleFeature(detection, fireDetectionStyle(properties), describe(properties));
       }),
     );
-    Object.assign(state, { loadedBox: box, loadedAt: Date.now(), hasFailed: false });
+    Object.assign(state, { loadedBox: box, hasFailed: false });
     if (force) tellCount(received.features);
     tellIfCut(key, received);
   } catch (error) {
     if (!isWanted()) return;
     logUnlessBusy(error, 'fire-hotspots-load');
-    if (force || !state.hasFailed) tellFailure(error);
+    if (dropOldFeatures(key) || force || !state.hasFailed) tellFailure(error);
     state.hasFailed = true;
   } finally {
     state.loads--;

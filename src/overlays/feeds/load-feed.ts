@@ -1,12 +1,13 @@
 /**
- * Brings features from a service into their overlay. What was there stays until the new ones have arrived. While the
- * overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
+ * Brings features from a service into their overlay. What was there stays until the new ones have arrived, but not for
+ * hours. While the overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
  */
 import type { Feature } from 'geojson';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { fetchJsonWithTimeout, longerPause } from '../../core/service-requests';
+import { runLater } from '../../core/timing';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
@@ -23,6 +24,8 @@ import type { Properties } from './feed-styles';
 const timeLimit = 60_000; // ms
 /** Nobody wants to read yesterday's fires, nor to pay for the same ones every minute. */
 export const renewal = 1_800_000; // ms
+/** Older ones would pass for those of today. */
+const longestUse = 10_800_000; // ms
 
 const state = moduleState(() => ({
   /** When the features of each overlay arrived. */
@@ -68,7 +71,20 @@ export function tellIfCut(key: string, { features, isCut }: Received): void {
 
 export function showFeatures(key: string, features: Feature[]): void {
   feedLayer(key)?.clearLayers().addData({ type: 'FeatureCollection', features });
+  state.loadedAt.set(key, Date.now());
   syncOverlays();
+}
+
+/** When the features arrived that are shown. */
+export const loadedAt = (key: string): number => state.loadedAt.get(key) ?? Number.NEGATIVE_INFINITY;
+
+/** To be called after a load that failed. Returns whether there were features, and they had to go. */
+export function dropOldFeatures(key: string): boolean {
+  if (!state.loadedAt.has(key) || Date.now() - loadedAt(key) <= longestUse) return false;
+  feedLayer(key)?.clearLayers();
+  state.loadedAt.delete(key);
+  syncOverlays();
+  return true;
 }
 
 export type Feed = {
@@ -84,24 +100,23 @@ export type Feed = {
 /** `pause` is the one after the failure before this load, of which the user knows. */
 export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void> {
   const url = feedUrl(key);
-  const age = Date.now() - (state.loadedAt.get(key) ?? Number.NEGATIVE_INFINITY);
+  const age = Date.now() - loadedAt(key);
   if (!url || (feedLayer(key)?._geoJson?.features.length && age < feed.reuse)) return;
   const isWanted = beginLoad(key);
   const loadAgain = (delay: number, failurePause = 0): void => {
-    setTimeout(() => isWanted() && void loadFeed(key, feed, failurePause), delay);
+    runLater(() => isWanted() && void loadFeed(key, feed, failurePause), delay);
   };
   try {
     const received = await fetchFeatures(key, url, feed.complaint);
     if (!isWanted()) return;
     const features = received.features.map((feature) => styleFeature(feature, feed.style(feature.properties ?? {})));
     showFeatures(key, features);
-    state.loadedAt.set(key, Date.now());
     feed.tell?.(features);
     tellIfCut(key, received);
     if (feed.reuse < renewal) loadAgain(renewal);
   } catch (error) {
     if (!isWanted()) return;
-    if (pause === 0) feed.tellFailure(error);
+    if (dropOldFeatures(key) || pause === 0) feed.tellFailure(error);
     loadAgain(longerPause(pause), longerPause(pause));
   }
 }
