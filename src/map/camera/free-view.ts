@@ -1,5 +1,6 @@
 /** The part of the map that no panel covers. What a panel is about belongs into its middle. */
 import { toLatLng } from '../../core/geo/geo-helpers';
+import { unwrapLine } from '../../core/geo/great-circle';
 import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { currentMap, getMapContainerSize, projectToScreen } from '../map-view';
@@ -39,10 +40,12 @@ export function coveredEdges(panels = openPanels()): Record<Edge, number> {
   return covered;
 }
 
-export function isInFreeView(point: PointInput): boolean {
-  const { top, bottom, left, right } = coveredEdges();
-  const size = getMapContainerSize(currentMap());
-  const { x, y } = projectToScreen(currentMap(), point);
+export function isInFreeView(point: PointInput, panels = openPanels()): boolean {
+  const map = currentMap();
+  if (!map) return false;
+  const { top, bottom, left, right } = coveredEdges(panels);
+  const size = getMapContainerSize(map);
+  const { x, y } = projectToScreen(map, unwrapLine([map.getCenter(), toLatLng(point)])[1]);
   return x >= left && x <= size.x - right && y >= top && y <= size.y - bottom;
 }
 

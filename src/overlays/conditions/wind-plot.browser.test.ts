@@ -59,6 +59,15 @@ test('an answer that comes after the switch went off is not drawn, and the last 
   expect(await speeds()).toEqual([10]);
 });
 
+test('close up, where all readings are out of view, the nearest is shown near the middle', async () => {
+  map.jumpTo({ zoom: 14 });
+  const place = (latitude: number, longitude: number, speed: number) => ({ ...wind(speed)[0], latitude, longitude });
+  answerRequests(() => [place(46.4, 8, 20), place(46.53, 8.02, 10), place(46.5, 8.2, 30)]);
+  toggleWindPlot(true);
+  await expect.poll(speeds).toEqual([10]);
+  await expect.poll(() => map.queryRenderedFeatures({ layers: ['quarl-wind-barbs'] }).length).toBe(1);
+});
+
 test('a move during a request is followed by another request', async () => {
   const answers: ((value: unknown) => void)[] = [];
   const asked = answerRequests(() => new Promise((resolve) => answers.push(resolve)));

@@ -2,11 +2,16 @@
  * The wind of the moment, spread over the view. It is asked for again after each move, and from time to time. While the
  * service fails, the last reading stays for an hour.
  */
+import type { LngLat } from 'maplibre-gl';
+import { haversineDistance } from '../../core/geo/great-circle';
+import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { httpError, logUnlessBusy, longerPause } from '../../core/service-requests';
 import { settings } from '../../core/settings/settings';
+import { runLater } from '../../core/timing';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import { isInFreeView } from '../../map/camera/free-view';
 import { clearGlSource, type DrawingLayer } from '../../map/drawing/drawing-layers';
 import { floors } from '../../map/drawing/floors';
 import { drawTopLayers } from '../../map/drawing/top-layers';
@@ -41,8 +46,8 @@ const state = moduleState(() => ({
   windBackoffUntil: 0,
   /** The user knows that the service fails. */
   isFailureTold: false,
-  /** Asks the next time. */
-  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** Ends the waiting for the next request. */
+  cancelNext: null as (() => void) | null,
 }));
 
 /** Without an argument it changes over. */
@@ -121,8 +126,8 @@ function dropOldReading(): void {
 /** One request at a time: what is asked for meanwhile follows it. */
 export async function refreshWindPlot(): Promise<void> {
   const map = currentMap();
-  clearTimeout(state.timer);
-  state.timer = undefined;
+  state.cancelNext?.();
+  state.cancelNext = null;
   if (!map || !isOverlayOnMap(key)) return;
   dropOldReading();
   const rest = state.windBackoffUntil - Date.now();
@@ -139,7 +144,7 @@ export async function refreshWindPlot(): Promise<void> {
   if (!url) return;
   state.isAsking = true;
   try {
-    await askForWind(url);
+    await askForWind(url, nearMiddle(map));
   } catch (error) {
     reportFailure(error);
     askLater(pauseAfterFailure);
@@ -150,7 +155,13 @@ export async function refreshWindPlot(): Promise<void> {
   void refreshWindPlot();
 }
 
-async function askForWind(url: string): Promise<void> {
+/** The middle of the view, and high enough above it for the crosshair and the user's arrow to leave a barb readable. */
+function nearMiddle(map: MapView): LngLat {
+  const { x, y } = map.project(map.getCenter());
+  return map.unproject([x, y - 48]);
+}
+
+async function askForWind(url: string, middle: LngLat): Promise<void> {
   const response = await fetch(url, { signal: AbortSignal.timeout(timeLimit) });
   if (response.status === 429) {
     backOff(Number(response.headers.get('Retry-After')) * 1000);
@@ -162,9 +173,24 @@ async function askForWind(url: string): Promise<void> {
   Object.assign(state, { windBackoffMs: 0, isFailureTold: false });
   askLater(renewal);
   if (!isOverlayOnMap(key)) return;
-  Object.assign(state, { lastWindPoints: points, readAt: Date.now() });
+  Object.assign(state, { lastWindPoints: bringIntoSight(points, middle), readAt: Date.now() });
   drawWindPlot();
   if (points.features.length === 0) showToast(translateText('No wind data for this area'), toastTime);
+}
+
+type WindPoint = WindPoints['features'][number];
+
+const placeOf = ({ geometry }: WindPoint): LatLng => ({ lat: geometry.coordinates[1], lng: geometry.coordinates[0] });
+
+const isInSight = (point: WindPoint): boolean => isInFreeView(placeOf(point), []);
+
+/** The service answers with the middles of its cells. Close up, all can be out of view: its middle then shows the nearest. */
+function bringIntoSight(points: WindPoints, middle: LngLat): WindPoints {
+  if (points.features.length === 0 || points.features.some(isInSight)) return points;
+  const distance = (point: WindPoint): number => haversineDistance(middle, placeOf(point));
+  const nearest = points.features.reduce((best, point) => (distance(point) < distance(best) ? point : best));
+  const geometry: WindPoint['geometry'] = { type: 'Point', coordinates: middle.toArray() };
+  return { ...points, features: [{ ...nearest, geometry }] };
 }
 
 /** As long as the service asks for, else longer each time. */
@@ -183,9 +209,9 @@ function reportFailure(error: unknown): void {
   tellFailure();
 }
 
-/** A busy or slow service is no matter while there is a reading. A map without any would look calm. */
+/** A busy or slow service is no matter while there is a reading in sight. A map without any would look calm. */
 function tellIfBlank(): void {
-  if (!state.lastWindPoints) tellFailure();
+  if (!state.lastWindPoints?.features.some(isInSight)) tellFailure();
 }
 
 function tellFailure(): void {
@@ -196,12 +222,12 @@ function tellFailure(): void {
 
 /** Unless a move makes it sooner. */
 function askLater(pause: number): void {
-  state.timer ??= setTimeout(refreshWindPlot, pause);
+  state.cancelNext ??= runLater(refreshWindPlot, pause);
 }
 
 function scheduleWindRefresh(): void {
-  clearTimeout(state.timer);
-  state.timer = setTimeout(refreshWindPlot, pauseAfterMove);
+  state.cancelNext?.();
+  state.cancelNext = runLater(refreshWindPlot, pauseAfterMove);
 }
 
 transientLayers.add(drawWindPlot);
