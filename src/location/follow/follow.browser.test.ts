@@ -273,7 +273,7 @@ test('the arrow pales when positions stop, and is full again with the next', asy
     return data.features[0].properties?.isOld === 1;
   };
   gps.gpsMode = 'locked';
-  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   walkTo(46.5, 8);
   vi.advanceTimersByTime(44_000);
   expect(await isPale()).toBe(false);
