@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MapObject } from '../../objects/store/map-object';
 import { accountAddress, createAccountService } from '../../testing/account-service';
+import { createRandom } from '../../testing/random';
 import type { CloudSyncItem } from './cloud-item';
 
 const user = 'ann@example.org';
@@ -27,14 +28,6 @@ async function loadApp() {
 }
 
 const apps = [await loadApp(), await loadApp()];
-
-function createRandom(seed: number) {
-  let state = seed;
-  return (limit: number): number => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * limit);
-  };
-}
 
 function createDevice(app: (typeof apps)[number], service: ReturnType<typeof createAccountService>, skew = 0) {
   const token = service.signIn(user);

@@ -52,7 +52,7 @@ export function findPartEnds(lengths: readonly number[]): number[] {
 const isSamePoint = (a?: LatLng | null, b?: LatLng | null): boolean => a?.lat === b?.lat && a?.lng === b?.lng;
 
 /** Items that are read have their places as copies. */
-function isSamePlace(field: keyof MapObject, record: ItemRecord, item: MapObject): boolean {
+export function isSamePlace(field: keyof MapObject, record: ItemRecord, item: MapObject): boolean {
   if (field === 'latlng') return isSamePoint(record.latlng, item.latlng);
   const [before, points] = [record.latlngs, item.latlngs];
   if (field !== 'latlngs' || !before || before.length !== points?.length) return false;

@@ -13,6 +13,7 @@ import {
   textLike,
   textUpTo,
 } from './field-readers';
+import { isSamePlace } from './item-parts';
 import { assignmentFieldKeys, clueFieldKeys, type MapObject } from './map-object';
 import { hasPhoto } from './photo';
 
@@ -69,6 +70,25 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
 };
 
 export const itemFields = Object.entries(fields) as [keyof MapObject, ItemField][];
+
+/** What members have for themselves, and times. */
+const unsharedFields: readonly (keyof MapObject)[] = ['visible', 'folderId', 'createdAt', 'updatedAt'];
+const sharedFields = itemFields.filter(
+  ([field, { to, merge }]) => (!to || to.includes('peers')) && merge !== 'never' && !unsharedFields.includes(field),
+);
+
+/**
+ * Below or above 0 for items that look different to other members: each would put the same one first. Items are compared
+ * as they arrive there.
+ */
+export function compareLooks(a: MapObject, b: MapObject): number {
+  for (const [field, { read }] of sharedFields) {
+    if (a[field] === b[field] || isSamePlace(field, a, b)) continue;
+    const [first, second] = [a, b].map((item) => JSON.stringify(read?.(item[field]) ?? ''));
+    if (first !== second) return first < second ? -1 : 1;
+  }
+  return 0;
+}
 
 const fieldsFor = (use: FieldUse) => itemFields.filter(([, { to }]) => !to || to.includes(use)).map(([field]) => field);
 const usedFields = { saved: fieldsFor('saved'), peers: fieldsFor('peers'), cloud: fieldsFor('cloud') };

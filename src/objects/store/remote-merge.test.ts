@@ -78,6 +78,52 @@ test('a deletion from elsewhere is remembered at its own time and passed on, but
   expect(sent).toEqual(['-a']);
 });
 
+test.each([
+  ['leaves what a member has changed after it', now - 1, 'peer', 1],
+  ['removes what a member has changed before it', now + 5, 'peer', 0],
+  ['removes what the account says', now - 1, 'account', 0],
+])('a deletion from elsewhere %s', (_, deletedAt, source, expected) => {
+  addMapObject({ id: 'a', type: 'marker', latlng: place });
+  removeRemoteObject('a', source, deletedAt);
+  expect(mapObjects()).toHaveLength(expected);
+});
+
+test('a deletion by a member whose clock runs ahead blocks no later change', () => {
+  const { updatedAt } = addMapObject({ id: 'a', type: 'marker', latlng: place });
+  removeRemoteObject('a', 'peer', now + 1e9);
+  expect(itemTombstones.get('a')).toBe(updatedAt);
+});
+
+test('a deletion that is asked for again within 30 seconds is passed on after them, unless the item is back', () => {
+  for (const id of ['a', 'b']) addMapObject({ id, type: 'marker', latlng: place });
+  for (const id of ['a', 'b']) deleteObject(id);
+  sent.length = 0;
+  for (const id of ['a', 'b', 'a', 'b', 'a']) applyRemoteItem(record({ id }), 'peer');
+  applyRemoteItem(record({ id: 'b', updatedAt: now + 5 }), 'peer');
+  expect(sent).toEqual(['-a', '-b']);
+  vi.advanceTimersByTime(90_000);
+  expect(sent).toEqual(['-a', '-b', '-a']);
+});
+
+test('of two changes made at the same time all members keep one, and what each has for themselves does not count', () => {
+  const versions = ['one', 'two'].map((name) =>
+    record({ name, visible: name === 'one', createdAt: 5, folderId: name }),
+  );
+  const results = [versions, versions.toReversed()].map(([first, second], index) => {
+    const id = `item${index}`;
+    applyRemoteItem({ ...first, id }, 'peer');
+    applyRemoteItem({ ...second, id }, 'peer');
+    return findObject(id)?.name;
+  });
+  expect(results).toEqual(['two', 'two']);
+});
+
+test('an item from a phone with a wrong date is taken, one that no later change could replace is not', () => {
+  applyRemoteItem(record({ id: 'wrong', updatedAt: Date.UTC(9999, 0) }), 'peer');
+  applyRemoteItem(record({ id: 'hostile', updatedAt: 2 ** 53 }), 'peer');
+  expect(mapObjects().map(({ id }) => id)).toEqual(['wrong']);
+});
+
 test('a copy that another device removes first leaves its photo to the one that stays', () => {
   const photo = 'data:image/png;base64,AAAA';
   const copy = { type: 'marker', name: 'Camp', latlng: place };

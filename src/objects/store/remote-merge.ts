@@ -3,7 +3,7 @@ import { moduleState } from '../../core/module-state';
 import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
 import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
-import { itemFields } from './object-fields';
+import { compareLooks, itemFields } from './object-fields';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
@@ -21,11 +21,17 @@ function takenFields(record: MapObject): Partial<MapObject> {
 
 const time = (value: unknown): number => Number(value) || 0;
 
+/** Members have nobody who decides for them, as the account does. */
+const isMember = (source: MergeSource): boolean => !['tak', 'mesh', 'account'].includes(source);
+
 /** False when the item here is as new as the record. */
 function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): boolean {
   const hasTimes = Boolean(item.updatedAt && record.updatedAt);
   const clock = hasTimes || source === 'mesh' || source === 'account' ? 'updatedAt' : 'syncedAt';
-  if (time(record[clock]) <= time(item[clock])) return false;
+  const lead = time(record[clock]) - time(item[clock]);
+  // Two members can have changed it at the same time: all keep the same one of both.
+  const isNewer = lead === 0 && hasTimes && isMember(source) ? compareLooks(record, item) > 0 : lead > 0;
+  if (!isNewer) return false;
   Object.assign(item, takenFields(record), { syncedAt: clock === 'updatedAt' ? Date.now() : record.syncedAt });
   return true;
 }
@@ -43,8 +49,11 @@ function takeRecord(record: MapObject, source: MergeSource): MapObject | undefin
   return mergeRecord(known, record, source) ? known : undefined;
 }
 
-/** Merges records from elsewhere, as one change. What is no usable item, or was deleted here later, changes nothing. */
-export function applyRemoteItems(outside: readonly unknown[], source: MergeSource): void {
+/**
+ * Merges records from elsewhere, as one change. What is no usable item, or was deleted here later, changes nothing.
+ * Returns the items that are now as they came, also those that were so before.
+ */
+export function applyRemoteItems(outside: readonly unknown[], source: MergeSource): MapObject[] {
   const records = outside
     .flatMap((each) => sanitizeMapObject(each, source === 'account') ?? [])
     .filter((record) => source !== 'tak' || !isOwnTakEcho(record));
@@ -54,15 +63,23 @@ export function applyRemoteItems(outside: readonly unknown[], source: MergeSourc
     scheduleObjectsSave();
   }
   if (records.some(({ id }) => extractOwnObjectId(id) === null)) scheduleDuplicateSweep();
+  return records.flatMap((record) => {
+    const item = findObject(record.id);
+    return item && item.updatedAt === record.updatedAt && compareLooks(item, record) === 0 ? item : [];
+  });
 }
 
-export const applyRemoteItem = (outside: unknown, source: MergeSource): void => applyRemoteItems([outside], source);
+export const applyRemoteItem = (outside: unknown, source: MergeSource): void =>
+  void applyRemoteItems([outside], source);
 
-/** Removes an item that was deleted elsewhere at this time. */
+/** Removes an item that was deleted elsewhere at this time. What has changed after a member's deletion stays. */
 export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?: number): void {
   const item = findObject(id);
   const now = deletionOf(item ?? { id, updatedAt: 0 }).time;
-  const deletion = source === 'tak' ? now : itemTombstones.bury(id, deletedAt ?? now);
+  const told = deletedAt ?? now;
+  if (isMember(source) && time(item?.updatedAt) > told) return;
+  // The clock of a member may run years ahead.
+  const deletion = source === 'tak' ? now : itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
   if (!item) return;
   leavePhotoToCopy(item);
   dropObjects([item]);
@@ -72,14 +89,27 @@ export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?
   if (source !== 'tak') resendDelete(item.id);
 }
 
-const state = moduleState(() => ({ resentDeletes: new Set<string>() }));
+const state = moduleState(() => ({
+  /** The deletions passed on in the last 30 seconds, and whether each was asked for again since. */
+  passedOn: new Map<string, boolean>(),
+}));
 
-/** Passes a deletion on to all links with its first time, at most once in 30 seconds. */
+/**
+ * Passes a deletion on to all links with its first time, unless the item is back. Once in 30 seconds is enough: who asks
+ * meanwhile is answered after them.
+ */
 export function resendDelete(id: ObjectId): void {
+  const deletedAt = itemTombstones.get(id);
+  if (deletedAt === null) return;
   const key = String(id);
-  if (state.resentDeletes.has(key)) return;
-  state.resentDeletes.add(key);
-  setTimeout(() => state.resentDeletes.delete(key), 30_000);
-  const removed = [{ id, time: itemTombstones.get(id) ?? Date.now() }];
+  const isAgain = state.passedOn.has(key);
+  state.passedOn.set(key, isAgain);
+  if (isAgain) return;
+  setTimeout(() => {
+    const isAsked = state.passedOn.get(key);
+    state.passedOn.delete(key);
+    if (isAsked) resendDelete(id);
+  }, 30_000);
+  const removed = [{ id, time: deletedAt }];
   itemFeed.tell({ changed: [], removed, from: 'here', isOwn: false }); // nothing new for the journal
 }

@@ -14,6 +14,7 @@ export function sanitizeMapObject(record: unknown, isWhole = false): MapObject |
     if (read && item[field] !== undefined) item[field] = read(item[field], isWhole);
   }
   if (!item.id || !(item.latlng || item.latlngs)) return null;
+  if (Number(item.updatedAt) > Number.MAX_SAFE_INTEGER) return null; // no change could be later
   const { type, name = '', color = null, visible = true } = item;
   return { ...item, type: type ?? 'marker', name, color, visible } as MapObject;
 }

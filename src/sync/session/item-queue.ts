@@ -3,10 +3,10 @@
  * turn comes: what changes while it waits is sent once.
  */
 import { recordError } from '../../core/error-log';
-import { readNumber } from '../../objects/store/field-readers';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 import { findObject, mapObjects } from '../../objects/store/object-store';
+import { itemTombstones } from '../../objects/store/tombstones';
 import type { SessionChannel } from '../links/session-channel';
 
 /** Without `to` it's for everybody. */
@@ -53,9 +53,9 @@ export class ItemQueue {
     this.#waiting = setTimeout(() => this.addAll(), Math.random() * longestWait);
   }
 
-  /** Somebody has sent this to everybody. */
-  notePassed({ id, updatedAt }: Partial<MapObject>): void {
-    this.#passed.set(String(id), readNumber(updatedAt) ?? 0);
+  /** Everybody has been sent these items as they are here. */
+  notePassed(items: readonly MapObject[]): void {
+    for (const { id, updatedAt } of items) this.#passed.set(String(id), Number(updatedAt) || 0);
   }
 
   /** The link is closed. When it opens again, all items are sent. */
@@ -92,12 +92,15 @@ export class ItemQueue {
 
   /** False when there was nothing to send. */
   #send({ id, isDeletion, to }: Entry): boolean {
-    if (isDeletion) return this.#channel.send('del', { id }, to);
+    if (isDeletion) {
+      const time = itemTombstones.get(id);
+      return time !== null && this.#channel.send('del', { id, time }, to); // null: it is back
+    }
     const item = findObject(id);
     const version = Number(item?.updatedAt) || 0;
     if (!item || (!to && (this.#passed.get(String(id)) ?? -1) >= version)) return false;
     try {
-      if (!to) this.notePassed(item);
+      if (!to) this.notePassed([item]);
       return this.#channel.send('obj', toSyncObjectRecord(item), to);
     } catch (error) {
       recordError(error, 'send-item');

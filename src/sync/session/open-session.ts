@@ -1,5 +1,6 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
+import { readNumber } from '../../objects/store/field-readers';
 import type { ObjectId } from '../../objects/store/map-object';
 import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
@@ -100,11 +101,7 @@ export class OpenSession implements ChannelEvents {
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);
     if (type === 'cot') teamEvents.cot.tell(payload);
-    if (type === 'del' && isId(payload.id)) this.#takeSoon({ type, payload, from });
-    if (type === 'obj' && isId(payload.id)) {
-      this.items.notePassed(payload);
-      this.#takeSoon({ type, payload, from });
-    }
+    if ((type === 'obj' || type === 'del') && isId(payload.id)) this.#takeSoon({ type, payload, from });
   }
 
   /** Takes what has arrived when a portion is full, or soon. */
@@ -121,13 +118,14 @@ export class OpenSession implements ChannelEvents {
     let records: Payload[] = [];
     for (const [place, { type, payload, from }] of arrived.entries()) {
       if (type === 'del') {
-        void attempt('take-item', () => removeRemoteObject(payload.id as ObjectId, from));
+        const { id, time } = payload;
+        void attempt('take-item', () => removeRemoteObject(id as ObjectId, from, readNumber(time) ?? undefined));
         continue;
       }
       // Items that one member has sent in a row are one change.
       records.push(payload);
       if (arrived[place + 1]?.type === 'obj' && arrived[place + 1].from === from) continue;
-      void attempt('take-item', () => applyRemoteItems(records, from));
+      void attempt('take-item', () => this.items.notePassed(applyRemoteItems(records, from)));
       records = [];
     }
   }
@@ -137,6 +135,7 @@ export class OpenSession implements ChannelEvents {
     handlePeerHello(payload, from);
     if (this.transport === 'p2p' || payload.answer === true) return;
     this.introduce(true);
+    this.#takeArrived(); // what was said before the newcomer came
     this.items.addAllInTurn();
   }
 

@@ -31,6 +31,7 @@ export type SyncPeer = Readonly<
 >;
 
 const silenceLimit = 45_000; // ms
+const mostPeers = 2000;
 const peerColorPalette = ['#3b82f6', '#22c55e', '#f59e0b', '#a855f7', '#06b6d4', '#ec4899', '#ef4444', '#84cc16'];
 
 const state = moduleState(() => ({ peers: new Map<string, SyncPeer>(), colorsGiven: 0 }));
@@ -57,6 +58,7 @@ function readMember({ name, role, team, color, peerId, session }: Payload): Part
 }
 
 function changePeer(key: string, changes: Partial<SyncPeer>): void {
+  if (!state.peers.has(key) && state.peers.size >= mostPeers) return;
   const peer = state.peers.get(key) ?? { peerId: key, color: changes.color ?? nextColor() };
   state.peers.set(key, { ...peer, ...changes });
 }

@@ -88,7 +88,19 @@ test('after a gap, what was changed and deleted meanwhile is so for all', async 
   relay.say('obj', deleted); // of a member who doesn't know
   await vi.advanceTimersByTimeAsync(4000);
   expect(relay.take('obj')).toMatchObject([{ d: { id: 'a', name: 'changed' } }]);
-  expect(idsOf(relay.take('del'))).toEqual(['b']);
+  expect(relay.take('del')).toMatchObject([{ d: { id: 'b', time: Date.now() - 5000 } }]);
+});
+
+test('a newcomer gets an item of which others have only said what is wrong, older, or loses here', async () => {
+  const items = ['a', 'b', 'c'].map((id) => addMapObject(marker(id)));
+  await join();
+  relay.take();
+  relay.say('hi', ada);
+  relay.say('obj', { id: 'a', updatedAt: 9e15 });
+  relay.say('obj', marker('b', { updatedAt: items[1].updatedAt - 1 }));
+  relay.say('obj', marker('c', { name: 'a name that comes first', updatedAt: items[2].updatedAt }));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(idsOf(relay.take('obj'))).toEqual(['a', 'b', 'c']);
 });
 
 test('changes go to the team, and what comes from the team does not go back', async () => {
@@ -162,6 +174,12 @@ test('a member without GPS who falls silent is seen as silent, with the time', a
   expect(listSyncPeers()).toMatchObject([{ frozen: true, heardAt }]);
   relay.say('hi', { ...ada, answer: true });
   expect(listSyncPeers()).toMatchObject([{ frozen: false }]);
+});
+
+test('a flood of strangers ends at 2,000', async () => {
+  await join();
+  for (let count = 0; count < 2100; count++) relay.say('hi', { ...ada, answer: true }, `pmember${count}`);
+  expect(listSyncPeers()).toHaveLength(2000);
 });
 
 test('nothing that a stranger sends does harm', async () => {
