@@ -138,6 +138,6 @@ export function cotAffiliation(type: string): Affiliation {
 /** Detectors write their name in several ways, and one hit must not become two. */
 export const normalizeSordUid = (uid: string): string => uid.replace(/^sord(?=[-.])/i, 'soRD');
 
-/** What a detector says that it has found, such as a person. */
+/** What a detector says that it has found, such as a person. A score tells it from "Thermal blanket found". */
 export const isDetectorHit = ({ sord, uid = '', remarks }: Partial<CotDetection>): boolean =>
-  Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]/i.test(remarks ?? '');
+  Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]+\.?\d/i.test(remarks ?? '');

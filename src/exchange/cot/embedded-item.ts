@@ -30,7 +30,7 @@ function readData(text: string): { data: Record<string, unknown> } | null {
 export function readEmbeddedObject(
   event: string,
 ): { data: Record<string, unknown> } | { ref: string } | { del: string } | null {
-  const attributes = /<__quarl(\s[^>]*)>/.exec(event)?.[1] ?? '';
+  const attributes = /<__quarl(\s[^<>]*)>/.exec(event)?.[1] ?? '';
   const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attributes)?.[1];
   const [del, ref] = ['del', 'ref'].map((name) => attribute(name)?.replaceAll('&amp;', '&'));
   if (del) return { del };

@@ -106,7 +106,14 @@ test('the whole record goes along where there is room', () => {
     expect(embedded(large, true)).toMatchObject({ data: { latlngs } });
   }
   expect(readEmbeddedObject(buildCotDeleteXml('QUARL.p1.obj.7', now, 'a&b'))).toEqual({ del: 'a&b' });
-  for (const text of ['<event/>', '<__quarl v="1" d="%%"/>', `<__quarl d="${btoa('{}')}"/>`, '<__quarl xref="1"/>']) {
+  const hostile = '<__quarl '.repeat(200_000); // must not stop the page
+  for (const text of [
+    '<event/>',
+    '<__quarl d="%%"/>',
+    `<__quarl d="${btoa('{}')}"/>`,
+    '<__quarl xref="1"/>',
+    hostile,
+  ]) {
     expect(readEmbeddedObject(text)).toBeNull();
   }
 });
@@ -127,6 +134,8 @@ test.each<[fields: Partial<CotDetection>, isDrawing: boolean]>([
   [{ takv_platform: 'WinTAK' }, false],
   [{ uid: 'SORD.1' }, false],
   [{ remarks: 'Conf: 50%' }, false],
+  [{ remarks: 'ArcFace .9' }, false],
+  [{ remarks: 'Thermal blanket found' }, true],
   [{ cot_type: 'b-m-r', how: 'm-g' }, true],
   [{ cot_type: 'b-i-v' }, false],
 ])('%j is a drawing: %s', (fields, isDrawing) => {

@@ -40,9 +40,13 @@ const inDegrees = (roll: number, pitch: number, yaw: number): Attitude => ({
   yawDeg: yaw * degrees,
 });
 
-/** In degrees x 10^7, millimetres and centidegrees. 0, 0 is what a drone without a position sends. */
+/** In degrees x 10^7. 0, 0 is what a drone without a position sends, and a damaged message can name any place. */
+const isPlace = (lat: number, lon: number): boolean =>
+  (lat !== 0 || lon !== 0) && Math.abs(lat) <= 90e7 && Math.abs(lon) <= 180e7;
+
+/** In degrees x 10^7, millimetres and centidegrees. */
 function position(lat: number, lon: number, height: number, heading: number): MavlinkUpdate | null {
-  if (lat === 0 && lon === 0) return null;
+  if (!isPlace(lat, lon)) return null;
   return {
     lat: lat / 1e7,
     lon: lon / 1e7,
@@ -52,7 +56,7 @@ function position(lat: number, lon: number, height: number, heading: number): Ma
 }
 
 const homePosition = (lat: number, lon: number, altitude: number): MavlinkUpdate | null =>
-  lat === 0 && lon === 0 ? null : { home: { lat: lat / 1e7, lon: lon / 1e7, altMsl: altitude / 1000 } };
+  isPlace(lat, lon) ? { home: { lat: lat / 1e7, lon: lon / 1e7, altMsl: altitude / 1000 } } : null;
 
 /** Of a + bi + cj + dk. */
 export function quaternionToEuler(a: number, b: number, c: number, d: number): Attitude {

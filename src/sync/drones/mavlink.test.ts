@@ -108,6 +108,7 @@ test.each([
     { battery: 80, voltage: null },
   ],
   [{ mavpackettype: 'GLOBAL_POSITION_INT' }, null],
+  [{ msgid: 33, lat: 950_000_000, lon: 80_000_000 }, null],
   [['HEARTBEAT'], null],
 ])('a bridge’s message %j', (sent, update) => {
   expect(decodeMavlinkJson(sent)).toEqual(update);
