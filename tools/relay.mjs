@@ -6,25 +6,24 @@ import { WebSocketServer } from 'ws';
 const wanted = Number(process.argv[2] ?? 8080);
 const relay = new WebSocketServer({ port: wanted, maxPayload: 16 * 1024 * 1024 });
 
-relay.on('connection', (member) => {
-  member.isThere = true;
-  member.on('pong', () => {
-    member.isThere = true;
-  });
+relay.on('connection', (member, { socket }) => {
+  member.line = socket;
   member.on('error', () => member.terminate());
   member.on('message', (data, binary) => {
     for (const other of relay.clients) if (other !== member && other.readyState === 1) other.send(data, { binary });
   });
 });
 
-// Phones vanish without a word. What is sent to one that doesn't answer would pile up here.
+// Phones vanish without a word. What is sent to one that doesn't answer would pile up here. On a slow line the answer comes
+// after all that waits there, so whatever arrives is a sign.
 setInterval(() => {
   for (const member of relay.clients) {
-    if (!member.isThere) member.terminate();
-    member.isThere = false;
+    const { bytesRead } = member.line;
+    if (bytesRead === member.heard) member.terminate();
+    member.heard = bytesRead;
     member.ping();
   }
-}, 15_000);
+}, 30_000);
 
 relay.on('error', (error) => {
   console.error(

@@ -40,6 +40,8 @@ export function fakeRelay() {
     },
   );
   const last = () => sockets.at(-1) as FakeSocket;
+  /** A link that hears nothing opens a second socket for a moment. */
+  const member = () => sockets.findLast(({ readyState }) => readyState === 1) as FakeSocket;
   return {
     sockets,
     /** What this device has sent since the last call, of one type or of all. */
@@ -53,12 +55,13 @@ export function fakeRelay() {
       last().onopen();
     },
     drop(): void {
-      last().readyState = 3;
-      last().onclose();
+      const dropped = member();
+      dropped.readyState = 3;
+      dropped.onclose();
     },
     say(t: string, d: unknown, f = 'pmember01', more: object = {}): void {
-      last().onmessage({ data: JSON.stringify({ t, d, f, ...more }) });
+      member().onmessage({ data: JSON.stringify({ t, d, f, ...more }) });
     },
-    sayRaw: (data: unknown): void => last().onmessage({ data }),
+    sayRaw: (data: unknown): void => member().onmessage({ data }),
   };
 }

@@ -83,3 +83,78 @@ test('whoever hears of the first failure can stop it', () => {
   vi.advanceTimersByTime(60_000);
   expect([link.status(), connect.mock.calls.length]).toEqual(['closed', 1]);
 });
+
+/** The sockets that are opened beside the link, to see whether anybody is there. */
+function listenForProbes(): FakeSocket[] {
+  const probes: FakeSocket[] = [];
+  vi.stubGlobal(
+    'WebSocket',
+    class extends FakeSocket {
+      constructor() {
+        super();
+        probes.push(this);
+      }
+    },
+  );
+  return probes;
+}
+
+test('a network that swallows everything is noticed, and what was said into it is said again until somebody is heard', async () => {
+  const probes = listenForProbes();
+  const link = makeLink();
+  link.start();
+  sockets[0].open();
+  link.sendSurely(() => 'known');
+  await vi.advanceTimersByTimeAsync(10_000);
+  sockets[0].onmessage({ data: 'hello' });
+  link.send('position');
+  link.sendSurely(() => 'found her');
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect([link.status(), probes.length]).toEqual(['open', 1]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([link.status(), probes.length]).toEqual(['reconnecting', 2]);
+  await vi.advanceTimersByTimeAsync(1000);
+  sockets[1].open();
+  sockets[1].onclose(); // before anybody was heard
+  await vi.advanceTimersByTimeAsync(1000);
+  sockets[2].open();
+  await vi.advanceTimersByTimeAsync(10_000);
+  sockets[2].onmessage({ data: 'hello' });
+  sockets[2].onclose();
+  await vi.advanceTimersByTimeAsync(1000);
+  sockets[3].open();
+  expect(sockets.map(({ sent }) => sent)).toEqual([
+    ['known', 'position', 'found her'],
+    ['found her'],
+    ['found her'],
+    [],
+  ]);
+});
+
+test('a quiet link stays while its address answers, and is asked less and less often', async () => {
+  const probes = listenForProbes();
+  const link = makeLink();
+  link.start();
+  sockets[0].open();
+  const pauses = [];
+  for (let seconds = 1; seconds < 1500; seconds++) {
+    await vi.advanceTimersByTimeAsync(1000);
+    if (!probes.length) continue;
+    pauses.push(seconds);
+    for (const probe of probes.splice(0)) probe.open();
+  }
+  expect(pauses).toEqual([45, 135, 315, 675, 1035, 1395]);
+  expect(link.status()).toBe('open');
+});
+
+test('a slow line that is full of items has more time to answer', async () => {
+  const probes = listenForProbes();
+  const link = makeLink();
+  link.start();
+  sockets[0].open();
+  for (let count = 0; count < 3000; count++) link.send('x'.repeat(500));
+  await vi.advanceTimersByTimeAsync(45_000 + 50_000);
+  probes[0].open();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([link.status(), probes.length]).toEqual(['open', 1]);
+});

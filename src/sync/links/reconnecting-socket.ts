@@ -1,5 +1,9 @@
-/** A WebSocket that opens again by itself. Nothing is kept for later: what is sent while it is away is the sender's to repeat. */
+/**
+ * A WebSocket that opens again by itself, also where the network has swallowed it without a word. What is sent while it is
+ * away is the sender's to repeat.
+ */
 import { errorText } from '../../core/error-text';
+import { probeFirstOpen } from './bridge-search';
 import type { LinkStatus } from './link-list';
 
 /** Milliseconds. `random` answers from 0 up to 1. */
@@ -22,6 +26,10 @@ export type ReconnectingSocket = {
   status(): LinkStatus;
   /** True when the open socket took it. */
   send(text: string): boolean;
+  /** As `send`, for what nobody repeats: after a gap it goes out again, written anew, unless the other side was heard since. */
+  sendSurely(write: () => string): boolean;
+  /** Bytes that haven't left this device yet. */
+  waiting(): number;
 };
 
 /** The wait after `failures` in a row, which differ from device to device: a relay that comes back isn't stormed. */
@@ -33,6 +41,50 @@ export function reconnectDelayMs(
   return Math.max(1, Math.round(longest / 2 + (random() * longest) / 2));
 }
 
+// Milliseconds
+const firstSilence = 45_000;
+const longestSilence = 360_000;
+/** On a slow line a new socket opens after all that waits there. */
+const patience = 60_000;
+/** What is heard so shortly after something was sent can be older. */
+const crossing = 5000;
+
+/** Characters a millisecond. No browser tells what still waits in the system, which can be all items. */
+const slowestLine = 2;
+
+/**
+ * An access point can swallow all data and close nothing. So after a silence a second socket is opened to the same place,
+ * and closed at once. While nobody speaks, that is done less and less often.
+ */
+function createSilenceWatch(url: string, getTimeLimit: () => number, onLost: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let pause = firstSilence;
+
+  function begin(next = firstSilence): void {
+    pause = next;
+    clearTimeout(timer);
+    const current = setTimeout(async () => {
+      for (let attempt = 0; attempt < 2; attempt++) {
+        const isThere = (await probeFirstOpen([url], { timeoutMs: getTimeLimit() })) !== null;
+        if (timer !== current) return;
+        if (isThere) return begin(Math.min(2 * pause, longestSilence));
+      }
+      onLost();
+    }, pause);
+    timer = current;
+  }
+
+  return {
+    begin,
+    /** Something was sent that matters. It doesn't put off a check that is near. */
+    hurry: () => pause > firstSilence && begin(),
+    end(): void {
+      clearTimeout(timer);
+      timer = undefined;
+    },
+  };
+}
+
 export function createReconnectingSocket(options: Options): ReconnectingSocket {
   const { url, timeoutMs = 10_000, connect = (address: string) => new WebSocket(address) } = options;
   let socket: WebSocket | undefined;
@@ -40,6 +92,18 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
   let failures = 0;
   let isStopped = true;
   let timer: ReturnType<typeof setTimeout> | undefined; // for the opening, and then for the next attempt
+  let busyUntil = 0; // if the line is slow
+  /** `due`: what is heard from then on comes from somebody who has got it. */
+  let unheard: { write(): string; due: number }[] = [];
+
+  const silence = createSilenceWatch(
+    url,
+    () => (Date.now() < busyUntil ? patience : timeoutMs),
+    () => {
+      forget('closing a silent socket');
+      tryLater();
+    },
+  );
 
   function setStatus(next: LinkStatus): void {
     if (next === status) return;
@@ -71,11 +135,17 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
       };
     opening.onopen = ifCurrent(() => {
       clearTimeout(timer);
-      failures = 0;
+      failures = busyUntil = 0;
+      silence.begin();
       setStatus('open');
       options.onOpen?.();
+      for (const text of unheard.splice(0)) sendSurely(text.write);
     });
-    opening.onmessage = ifCurrent(({ data }) => options.onMessage?.(data));
+    opening.onmessage = ifCurrent(({ data }) => {
+      silence.begin();
+      unheard = unheard.filter(({ due }) => Date.now() < due);
+      options.onMessage?.(data);
+    });
     opening.onclose = ifCurrent(() => {
       socket = undefined;
       tryLater();
@@ -84,6 +154,7 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
 
   function tryLater(): void {
     clearTimeout(timer);
+    silence.end();
     setStatus('reconnecting');
     if (isStopped) return; // whoever heard of the failure may have given up
     timer = setTimeout(open, reconnectDelayMs(failures, options));
@@ -100,6 +171,25 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
     }
   }
 
+  function send(text: string): boolean {
+    if (socket?.readyState !== 1) return false;
+    try {
+      socket.send(text);
+      busyUntil = Math.max(busyUntil, Date.now()) + text.length / slowestLine;
+      return true;
+    } catch (error) {
+      console.warn('[link/reconnect] send failed:', errorText(error));
+      return false;
+    }
+  }
+
+  function sendSurely(write: () => string): boolean {
+    if (!send(write())) return false;
+    unheard.push({ write, due: busyUntil + crossing });
+    silence.hurry();
+    return true;
+  }
+
   return {
     start() {
       if (!isStopped) return;
@@ -110,19 +200,13 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
     stop() {
       isStopped = true;
       clearTimeout(timer);
+      silence.end();
       forget('close on stop');
       setStatus('closed');
     },
     status: () => status,
-    send(text) {
-      if (socket?.readyState !== 1) return false;
-      try {
-        socket.send(text);
-        return true;
-      } catch (error) {
-        console.warn('[link/reconnect] send failed:', errorText(error));
-        return false;
-      }
-    },
+    send,
+    sendSurely,
+    waiting: () => socket?.bufferedAmount ?? 0,
   };
 }

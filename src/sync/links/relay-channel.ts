@@ -38,7 +38,6 @@ export function openRelayChannel(
   code: string,
   events: ChannelEvents,
 ): { channel: SessionChannel; opened: Promise<void> } {
-  let socket: WebSocket | undefined;
   let hasOpened = false;
   let begin = (): void => {};
   let fail = (_error: Error): void => {};
@@ -48,10 +47,6 @@ export function openRelayChannel(
   });
   const link = createReconnectingSocket({
     url,
-    connect: (address) => {
-      socket = new WebSocket(address);
-      return socket;
-    },
     onOpen() {
       hasOpened = true;
       begin();
@@ -71,14 +66,13 @@ export function openRelayChannel(
   });
   const channel: SessionChannel = {
     send(t, d) {
-      return (
-        link.status() === 'open' &&
-        link.send(JSON.stringify({ t, d, f: getOwnPeerId(), s: code } satisfies SyncEnvelope))
-      );
+      if (link.status() !== 'open') return false;
+      const write = (): string => JSON.stringify({ t, d, f: getOwnPeerId(), s: code } satisfies SyncEnvelope);
+      return t === 'chat' ? link.sendSurely(write) : link.send(write());
     },
     async hasRoom() {
       do await wait(0);
-      while (link.status() === 'open' && (socket?.bufferedAmount ?? 0) > mostWaiting);
+      while (link.status() === 'open' && link.waiting() > mostWaiting);
     },
     isHealthy: async () => false, // a socket doesn't notice that the network has gone
     renew() {

@@ -40,8 +40,10 @@ type BridgeMessage = { t: 'pos' | 'chat' | 'cot_marker'; d: unknown };
 
 const maySend = (): boolean => state.isTrusted || isTeamSyncConnected();
 
-export const sendToAtakBridge = (message: BridgeMessage): boolean =>
-  maySend() && state.socket.send(JSON.stringify({ ...message, f: getOwnPeerId() }));
+export function sendToAtakBridge(message: BridgeMessage): boolean {
+  const write = (): string => JSON.stringify({ ...message, f: getOwnPeerId() });
+  return maySend() && (message.t === 'chat' ? state.socket.sendSurely(write) : state.socket.send(write()));
+}
 
 registerTeamLink({
   isOpen: () => state.socket.isOpen,

@@ -3,7 +3,7 @@ import { APP_VERSION } from '../../core/app-version';
 import { host } from '../../core/host';
 import { moduleState } from '../../core/module-state';
 import type { CotChat, CotDetection } from '../../exchange/cot/cot-record';
-import { buildCotMarkerXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { buildCotMarkerXml } from '../../exchange/cot/write-event';
 import type { ObjectId } from '../../objects/store/map-object';
 import { findObject } from '../../objects/store/object-store';
 import { droneEvents } from '../drones/drone-table';
@@ -20,7 +20,7 @@ import {
   sendOnLocalTakNetwork,
   sendToLocalDevice,
 } from './local-network';
-import { geoChatId, isInSession, isRecentPosition, ownPositionXml, ownTakFields } from './own-tak';
+import { isInSession, isRecentPosition, ownChatXml, ownPositionXml } from './own-tak';
 
 const usualPort = 4242;
 const eventLife = 120; // seconds
@@ -157,18 +157,16 @@ export function notePartner({ sender_uid: uid, from }: CotChat): void {
 /** To those who have written to the user alone, and to all when there is anybody else. */
 function sendLocalTakChat(message: ChatMessage): boolean {
   if (message.type !== 'text' || !isLocalTakNetworkOpen()) return false;
-  const { uid: senderUid, callsign } = ownTakFields();
-  const chat = { senderUid, callsign, text: message.content, messageId: geoChatId(message) };
   const now = Date.now();
   const partners = [...state.partners].flatMap(([uid, partner]) => {
     const address = state.devices.get(uid)?.address;
     return address && now - partner.at < partnerTime ? { uid, callsign: partner.callsign, address } : [];
   });
-  for (const { address, ...to } of partners) sendToLocalDevice(address, buildGeoChatXml({ ...chat, to }));
+  for (const { address, ...to } of partners) sendToLocalDevice(address, ownChatXml(message, to));
   const hasOthers = listTakContacts().some(
     (contact) => isFriendlyTrack(contact) && contact.staleMs > now && !partners.some(({ uid }) => uid === contact.uid),
   );
-  return partners.length > 0 && !hasOthers ? true : sendOnLocalTakNetwork('chat', buildGeoChatXml(chat));
+  return partners.length > 0 && !hasOthers ? true : sendOnLocalTakNetwork('chat', ownChatXml(message));
 }
 
 registerTeamLink({

@@ -90,7 +90,7 @@ test('items of devices with this app come whole, and the own echo and that of th
 });
 
 test('who has written to the user alone is answered alone', async () => {
-  const chat = (text: string) => sendTeamChat({ id: text, type: 'text', content: text } as ChatMessage);
+  const chat = (text: string) => sendTeamChat({ id: text, type: 'text', content: text, ts: Date.now() } as ChatMessage);
   receive(frames.person.xml);
   chat('to all');
   expect(await take('b-t-f')).toMatchObject([{ channel: 'chat' }]);

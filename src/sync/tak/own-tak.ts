@@ -1,6 +1,6 @@
 /** Who the user is for TAK devices. */
 import { takChatMessageId } from '../../exchange/cot/chat-id';
-import { buildCotPositionXml } from '../../exchange/cot/write-event';
+import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
 import type { ChatMessage } from '../links/chat-message';
 import type { OwnPosition } from '../links/link-list';
 import { getOwnPeerId } from '../links/peer-id';
@@ -33,6 +33,17 @@ export function ownPositionXml({ lat, lng, ts }: OwnPosition, life: number, more
 
 /** The same on all links, so that whoever hears a message twice shows it once. */
 export const geoChatId = ({ id }: ChatMessage): string => takChatMessageId(id).slice(5, 13);
+
+const chatLife = 120; // seconds
+
+/** A message of the user for TAK devices. Sent again after a gap, it has the time at which it was written, and lives on. */
+export function ownChatXml(message: ChatMessage, to?: { uid: string; callsign: string }): string {
+  const { uid: senderUid, callsign } = ownTakFields();
+  const { content: text, ts } = message;
+  const age = Math.max(0, Date.now() - ts) / 1000;
+  const chat = { senderUid, callsign, text, messageId: geoChatId(message), staleSeconds: chatLife + age };
+  return buildGeoChatXml({ ...chat, to }, ts);
+}
 
 /** Whether it's from a member whom the session brings already. Of one who has fallen silent there, other links count. */
 export const isInSession = (uid: string): boolean =>

@@ -2,13 +2,12 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOwnCotEcho } from '../../exchange/cot/decode';
-import { buildGeoChatXml } from '../../exchange/cot/write-event';
 import { getTakServerStatus } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../session/send-to-team';
 import { forgetUnheardContacts } from './contacts';
 import { type CotCarrier, itemSenders, sendAllItemEvents } from './item-events';
-import { geoChatId, isRecentPosition, ownPositionXml, ownTakFields } from './own-tak';
+import { isRecentPosition, ownChatXml, ownPositionXml } from './own-tak';
 import { receiveCot } from './receive';
 import { TakSocket } from './tak-socket';
 
@@ -60,12 +59,5 @@ registerTeamLink({
   ...itemSenders,
   hearsCot: true,
   sendPosition: sendTakServerSa,
-  sendChat(message) {
-    const { uid: senderUid, callsign } = ownTakFields();
-    const text = message.content;
-    return (
-      message.type === 'text' &&
-      state.socket.send(buildGeoChatXml({ senderUid, callsign, text, messageId: geoChatId(message) }))
-    );
-  },
+  sendChat: (message) => message.type === 'text' && state.socket.sendSurely(() => ownChatXml(message)),
 });

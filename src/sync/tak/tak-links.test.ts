@@ -78,7 +78,9 @@ test('a TAK server brings the others all that the user shares, and the user what
   await expect.poll(() => other.find('.obj.a1"')).toContain('u-d-f');
   deleteObject('a1');
   await expect.poll(() => other.find('.obj.a1.delete"')).toContain('__forcedelete');
-  expect(sendTeamChat({ id: 'c1', type: 'text', content: 'Ready & waiting' } as ChatMessage)).toBe(true);
+  expect(sendTeamChat({ id: 'c1', type: 'text', content: 'Ready & waiting', ts: Date.now() } as ChatMessage)).toBe(
+    true,
+  );
   await expect.poll(() => other.find('b-t-f')).toContain('Ready &amp; waiting');
 
   const chats: unknown[] = [];

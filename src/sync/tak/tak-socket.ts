@@ -82,4 +82,9 @@ export class TakSocket {
   send(text: string): boolean {
     return this.isOpen && Boolean(this.#link?.send(text));
   }
+
+  /** For chat: it goes out again after a gap, written anew, if it may have been lost. */
+  sendSurely(write: () => string): boolean {
+    return this.isOpen && Boolean(this.#link?.sendSurely(write));
+  }
 }
