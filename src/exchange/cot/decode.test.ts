@@ -6,6 +6,7 @@ import { type CotDetection, type CotRecord, cotAffiliation } from './cot-record'
 import { decodeCotFrame, decodeCotInput, isOwnCotEcho } from './decode';
 import { parseTakProtobufFields } from './protobuf';
 import { parseCotDetail, parseCotEventXml } from './read-event';
+import { buildGeoChatXml } from './write-event';
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 const now = Date.UTC(2026, 2, 1, 12, 1);
@@ -159,9 +160,14 @@ test('what hostile XML names can do is nothing', () => {
   expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
 });
 
-test('XML of devices with this app is recognised', () => {
-  const own = event('u-d-f').replace('"e"', '"QUARL.p1.obj.7"');
-  expect([own, event('u-d-f'), 'uid="QUARL.'].map((text) => isOwnCotEcho(bytes(text)))).toEqual([true, false, false]);
+test('XML of devices with this app is recognised, and is not what they pass on from radios', () => {
+  const own = [
+    event('u-d-f').replace('"e"', '"QUARL.p1.obj.7"'),
+    buildGeoChatXml({ senderUid: 'QUARL.p1', text: 'Hi' }),
+  ];
+  const others = [event('u-d-f'), 'uid="QUARL.', buildGeoChatXml({ senderUid: 'MESHTASTIC-!00000009', text: 'Hi' })];
+  expect(own.every((text) => isOwnCotEcho(bytes(text)))).toBe(true);
+  expect(others.some((text) => isOwnCotEcho(bytes(text)))).toBe(false);
 });
 
 test('of a record in JSON only the known fields are taken, and none that is off the earth', () => {

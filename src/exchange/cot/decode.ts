@@ -98,8 +98,8 @@ export function decodeCotInput(input: unknown, now = Date.now()): CotRecord | nu
   return text.startsWith('{') ? readJsonRecord(text) : decodeCotFrame(new TextEncoder().encode(text), now);
 }
 
-/** Whether the frame is XML from a device with this app. */
+/** Whether the frame is XML from a device with this app, and no text that one has heard by radio and passes on. */
 export function isOwnCotEcho(frame: Uint8Array): boolean {
   const text = new TextDecoder().decode(frame);
-  return text.includes('<event') && (text.includes('uid="QUARL.') || text.includes('BAO.F.QUARL.'));
+  return text.includes('<event') && (text.includes('uid="QUARL.') || text.includes('BAO.F.QUARL.QUARL.'));
 }

@@ -165,7 +165,8 @@ export function readCotFile(text: string): { events: CotEvent[]; isTorn: boolean
   }
 }
 
-function cutOutEvents(text: string): string[] {
+/** The events that are complete in a text. */
+export function cutOutEvents(text: string): string[] {
   const ending = '</event>';
   return text
     .split(ending)

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { haversineDistance, initialBearing } from '../../core/geo/great-circle';
+import { getOwnPeerId } from '../links/peer-id';
 import {
   applyDroneUpdate,
   droneEvents,
@@ -46,7 +47,12 @@ test('TAK gets a drone every two seconds at most', () => {
   }
   expect(heard.markers.mock.calls).toHaveLength(2);
   expect(heard.markers).toHaveBeenCalledWith(
-    expect.objectContaining({ uid: 'QUARL.uas.3', name: 'UAS-3', lng: 8, remarks: 'Alt 40m · Bat 70% · ARMED' }),
+    expect.objectContaining({
+      uid: `QUARL.uas.${getOwnPeerId()}.3`,
+      name: 'UAS-3',
+      lng: 8,
+      remarks: 'Alt 40m · Bat 70% · ARMED',
+    }),
   );
 });
 

@@ -4,6 +4,7 @@
  */
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
+import { getOwnPeerId } from '../links/peer-id';
 import { createDroneMarker, type DroneMarker } from './drone-marker';
 import { splitMavlinkFrames } from './mavlink-frames';
 import { decodeMavlinkJson, decodeMavlinkMessage, type MavlinkUpdate } from './mavlink-messages';
@@ -125,6 +126,9 @@ function droneLabel(id: number, drone: DroneTelemetry): string {
     .join(' · ');
 }
 
+/** For the TAK links. Most drones have number 1: only with the peer id are those of two teams two. */
+export const droneUid = (id: number): string => `QUARL.uas.${getOwnPeerId()}.${id}`;
+
 function tellTak(id: number, drone: DroneTelemetry): void {
   const now = Date.now();
   if (now - drone.lastCotTs < cotInterval) return;
@@ -137,7 +141,7 @@ function tellTak(id: number, drone: DroneTelemetry): void {
     armed ? 'ARMED' : '',
   ];
   droneEvents.cotMarker.tell({
-    uid: `QUARL.uas.${id}`,
+    uid: droneUid(id),
     name: `UAS-${id}`,
     lat,
     lng: lon,

@@ -127,6 +127,8 @@ test('each chat crosses once, and what comes back stays away', async () => {
   const other = { ...fromServer, uid: 'GeoChat.A.All Chat Rooms.m1', sender_uid: 'A', text: 'From TAK' };
   for (let times = 0; times < 2; times++) ingestTakChat(other);
   ingestTakChat({ ...other, uid: 'GeoChat.A.B.m2', chat_id: 'B' });
+  const another = 'MESHTASTIC-!0000000a'; // heard by the radio of a colleague
+  ingestTakChat({ ...other, uid: `GeoChat.${another}.All Chat Rooms.mt-1`, sender_uid: another });
   await vi.advanceTimersByTimeAsync(0);
   const [sent, ...more] = takeTakPackets();
   expect(more).toEqual([]);

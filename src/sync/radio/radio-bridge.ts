@@ -95,7 +95,8 @@ export function sendRadioChat({ uid, callsign, message, messageId = '' }: TakCha
 }
 
 const toDegrees = (value: number): number => value / 1e7;
-const radioNodeUid = (node: number): string => `MESHTASTIC-${meshNodeId(node)}`;
+const nodePrefix = 'MESHTASTIC-';
+const radioNodeUid = (node: number): string => nodePrefix + meshNodeId(node);
 const radioMessageId = ({ from, id }: PacketMeta): string => `mt-${meshNodeId(from).slice(1)}-${id}`;
 
 const firstRadioTime = Date.UTC(2020, 0, 1);
@@ -177,9 +178,11 @@ function injectRadioCot(event: string): void {
 
 takChatListeners.add((chat, { heardBy }) => {
   if (heardBy || !state.session.ready || !chat.uid || hasSeenChat(chat.uid) || !isForAllRooms(chat)) return;
+  const sender = chat.sender_uid || chat.uid;
+  if (sender.includes(nodePrefix)) return; // a text that another radio has heard, and passed on
   noteSeenChat(chat.uid);
   sendRadioChat({
-    uid: chat.sender_uid || chat.uid,
+    uid: sender,
     callsign: chat.from || 'TAK',
     message: chat.text,
     messageId: chat.uid.split('.').at(-1),

@@ -84,6 +84,9 @@ test('items of devices with this app come whole, and the own echo and that of th
   expect(mapObjects()).toEqual([]);
   receive(from('QUARL.pother001'));
   expect(findObject('x1')).toMatchObject({ name: 'x1', sar: { Status: 'Done' } });
+  const others = ['x2', 'x3', 'x4'].map((id) => ({ ...item, id, desc: 'x'.repeat(80_000) }));
+  receive(others.map((one) => objectCotXml(one, true, { selfUid: 'QUARL.pother001' })).join(''));
+  expect(mapObjects().map(({ id }) => id)).toEqual(['x1', 'x2', 'x3', 'x4']);
   receive(frames.person.xml.replace('ANDROID-1', ownTakUid()));
   receive(frames.person.xml.replace('ANDROID-1', 'QUARL.pmember01'));
   expect(listTakContacts()).toEqual([]);

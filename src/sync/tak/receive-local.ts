@@ -2,10 +2,11 @@
 import { translateText } from '../../core/i18n/translation';
 import type { CotChat } from '../../exchange/cot/cot-record';
 import { readEmbeddedObject } from '../../exchange/cot/embedded-item';
+import { cutOutEvents } from '../../exchange/cot/read-event';
 import { readLine, readPlace } from '../../objects/store/field-readers';
 import { findObject } from '../../objects/store/object-store';
-import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
-import { listDrones } from '../drones/drone-table';
+import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
+import { droneUid, listDrones } from '../drones/drone-table';
 import { announceItem } from './drawings';
 import { notifyCotTaps } from './frame-taps';
 import { ingestCot } from './ingest';
@@ -23,41 +24,51 @@ function isOwnText(text: string): boolean {
   return [...echoes, `BAO.F.QUARL.${self}`].some((part) => text.includes(part));
 }
 
+type Item = Record<string, unknown>;
+
 /** Items of devices with this app come whole. True when the event has one: it's no drawing then. */
-function takeEmbeddedItem(text: string): boolean {
+function takeEmbeddedItem(text: string, items: Item[]): boolean {
   const item = text.includes('<__quarl') ? readEmbeddedObject(text) : null;
   if (!item) return false;
   const [sender = ''] = /QUARL\.[^."']+/.exec(text) ?? [];
   // Of a member the session brings it, and a mere reference is followed by the item itself.
   if (isInSession(sender) || 'ref' in item) return true;
   if ('del' in item) removeRemoteObject(item.del, 'mesh');
-  else takeItem(item.data);
+  else items.push(announceNew(item.data));
   return true;
 }
 
-function takeItem(data: Record<string, unknown>): void {
+function announceNew(data: Item): Item {
   const id = String(data.id);
   if (!findObject(id)) {
     const place = readPlace(data.latlng) ?? readLine(data.latlngs)?.[0];
     const title = data.latlng ? translateText('New marker on the map') : translateText('New shape on the map');
     announceItem(id, title, String(data.name ?? ''), { lat: place?.lat, lon: place?.lng });
   }
-  applyRemoteItem({ ...data, syncedAt: data.updatedAt ?? 0 }, 'mesh');
+  return { ...data, syncedAt: data.updatedAt ?? 0 };
 }
 
-const isOwnDrone = (uid: string): boolean => listDrones().some(({ id }) => uid === `QUARL.uas.${id}`);
+const isOwnDrone = (uid: string): boolean => listDrones().some(({ id }) => uid === droneUid(id));
 
 /** Of chat from devices with this app, the sender is in the uid: `GeoChat.QUARL.{peer}.…`. */
 const chatSender = ({ uid }: CotChat): string => /^GeoChat\.(QUARL\.[^.]+)\./.exec(uid)?.[1] ?? '';
 
 function onLocalTakFrame(frame: Uint8Array<ArrayBuffer>, from: string): void {
-  if (frame.length === 0) return;
-  if (frame[0] !== protobufStart) {
-    const text = new TextDecoder().decode(frame);
-    if (isOwnText(text) || takeEmbeddedItem(text)) return;
+  if (frame[0] === protobufStart) {
+    takeEvent(frame, from);
+    return;
   }
-  notifyCotTaps(frame, 'nearby');
-  const record = readCot(frame, 'mesh');
+  // What is for this device alone can be many items together.
+  const items: Item[] = [];
+  for (const text of cutOutEvents(new TextDecoder().decode(frame))) {
+    if (!isOwnText(text) && !takeEmbeddedItem(text, items)) takeEvent(text, from);
+  }
+  if (items.length > 0) applyRemoteItems(items, 'mesh');
+}
+
+function takeEvent(event: string | Uint8Array, from: string): void {
+  notifyCotTaps(event, 'nearby');
+  const record = readCot(event, 'mesh');
   if (!record || record.type === 'cot_control') return;
   const uid = record.type === 'cot_chat' ? chatSender(record) : record.uid;
   if (uid === ownTakUid() || isInSession(uid) || isOwnDrone(uid)) return;
