@@ -2078,6 +2078,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "the app did not answer while this plugin was running",
   "the app loads from secure addresses only, so try the link with https://",
   "The ATAK bridge is out of reach. Its detections and positions may be old until it is back.",
+  "The ATAK/soRD cable link was lost. Its detections and positions may be old.",
   "The basemaps come from the network. Without it you see the areas that you have saved, what you have looked at before and a coarse map of the world that comes with the app. So save the area you are going to: Settings → Offline Maps. If the map stays empty while you are online, choose another basemap in Map Layers: if that one loads, the service of the first has a problem.",
   "The Bluetooth device disconnected.",
   "The Bluetooth radio disconnected.",

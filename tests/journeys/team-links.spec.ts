@@ -60,7 +60,7 @@ test('over a TAK server others see the user, and a person whom a detector finds 
   await expect(page.getByText('Accepted by Ana')).toBeVisible();
 });
 
-/** A mesh radio on the cable. It answers the request for what it knows, and `radioSays` lets it speak. */
+/** A mesh radio on the cable. It answers the request for what it knows; `radioSays` lets it speak, `unplugRadio` ends it. */
 function plugInRadio(): void {
   let controller: ReadableStreamDefaultController<Uint8Array>;
   const say = (bytes: number[]): void =>
@@ -88,7 +88,11 @@ function plugInRadio(): void {
   Object.defineProperty(navigator, 'serial', {
     value: { requestPort: async () => port, getPorts: async () => [], addEventListener() {} },
   });
-  Object.assign(globalThis, { radioSays: say, radioHeard: written });
+  const unplug = (): void => {
+    port.readable = null;
+    controller.error(new DOMException('The device has been lost.', 'NetworkError'));
+  };
+  Object.assign(globalThis, { radioSays: say, radioHeard: written, unplugRadio: unplug });
 }
 
 test('a radio on the cable shows its name and whom it hears, and carries the chat', async ({ page }) => {
@@ -129,6 +133,8 @@ test('a radio on the cable shows its name and whom it hears, and carries the cha
       (globalThis as unknown as { radioHeard: number[][] }).radioHeard.map((bytes) => String.fromCharCode(...bytes)),
     );
   await expect.poll(async () => (await sent()).join()).toContain('On my way');
+  await page.evaluate('unplugRadio()');
+  await expect(page.getByRole('alert')).toContainText('The radio (USB 303a:1001) went away.');
 });
 
 test('a drone is on the map and in the panel while its link is open', async ({ page }) => {

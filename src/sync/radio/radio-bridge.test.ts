@@ -192,6 +192,15 @@ test('a radio that does not answer, or is unplugged, says so, and can be opened 
   disconnectRadio();
 });
 
+test('a radio that has restarted is asked again', async () => {
+  await connect();
+  await say({ case: 'rebooted', value: true });
+  const [request] = takeSent();
+  expect([request.case, getRadioState().state]).toEqual(['wantConfigId', 'syncing']);
+  await say({ case: 'configCompleteId', value: request.value as number });
+  expect(getRadioState().state).toBe('ready');
+});
+
 test('of two openings the later one counts', async () => {
   const first = openRadio(createWebSerialRadioLink(device.port));
   await connect();

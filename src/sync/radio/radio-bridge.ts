@@ -4,9 +4,11 @@
  */
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
+import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { allChatRooms } from '../../exchange/cot/cot-record';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { showToast } from '../../ui/toasts';
 import { getRadioState } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
@@ -33,6 +35,7 @@ const nodeLife = 1800; // seconds
 const state = moduleState(() => ({
   session: new MeshRadioSession({ onEvent: handleRadioEvent, onState: onRadioStateChange }),
   lastReport: null as (LatLng & { at: number }) | null,
+  wasReady: false,
 }));
 
 getRadioState.connect(() => {
@@ -52,8 +55,14 @@ export const openRadio = (link: RadioLink): Promise<boolean> => state.session.op
 export const disconnectRadio = (): void => state.session.close();
 
 function onRadioStateChange(now: MeshRadioState): void {
+  const { where, error } = state.session;
+  // Who has closed it themselves knows.
+  if (now === 'off' && error && state.wasReady) {
+    showToast(translateText('The radio ({where}) went away.', { where }), { type: 'warn', duration: 9000 });
+  }
+  if (now === 'off') state.wasReady = false;
   if (now === 'ready') {
-    state.lastReport = null;
+    Object.assign(state, { lastReport: null, wasReady: true });
     const position = ownPosition();
     if (position) sendRadioPosition(position);
   }

@@ -53,4 +53,6 @@ export type RadioEvent =
   /** What the radio knows of another one. */
   | { kind: 'nodeInfo'; nodeNum: number; user: MeshUser | null; position: MeshPosition | null }
   /** It has told all that it knows, after the request with this id. */
-  | { kind: 'configComplete'; id: number };
+  | { kind: 'configComplete'; id: number }
+  /** It has started anew, and tells nothing until it is asked. */
+  | { kind: 'rebooted' };

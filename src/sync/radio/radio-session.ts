@@ -95,6 +95,14 @@ export class MeshRadioSession {
       await wait(wakeUpTime);
       if (isReplaced()) return;
     }
+    this.#heartbeat = setInterval(() => this.#write(encodeHeartbeat()), heartbeatTime);
+    this.#ask(opening);
+  }
+
+  /** Until it has told what it knows, a radio passes nothing on. */
+  #ask({ nonce }: Opening): void {
+    this.#setState('syncing');
+    clearTimeout(this.#answerTimer);
     this.#answerTimer = setTimeout(
       () =>
         this.#fail(
@@ -102,8 +110,7 @@ export class MeshRadioSession {
         ),
       answerTime,
     );
-    this.#heartbeat = setInterval(() => this.#write(encodeHeartbeat()), heartbeatTime);
-    this.#write(encodeWantConfig(opening.nonce));
+    this.#write(encodeWantConfig(nonce));
   }
 
   #write(bytes: Uint8Array<ArrayBuffer>): void {
@@ -117,19 +124,20 @@ export class MeshRadioSession {
     const single = opening.link.mode === 'message' && decodeFromRadio(bytes);
     const events = opening.link.mode === 'stream' ? opening.framer.feed(bytes) : single ? [single] : [];
     for (const event of events) {
-      this.#note(event, opening.nonce);
+      this.#note(event, opening);
       void attempt('radio-event', () => this.#handlers.onEvent(event));
     }
   }
 
-  #note(event: RadioEvent, nonce: number): void {
+  #note(event: RadioEvent, opening: Opening): void {
     if (event.kind === 'myInfo') this.myNode = event.nodeNum;
     if (event.kind === 'nodeInfo' && event.user) this.#nodes.set(event.nodeNum, event.user);
     if (event.kind === 'user') this.#nodes.set(event.meta.from, event.user);
-    if (event.kind === 'configComplete' && event.id === nonce && this.#state === 'syncing') {
+    if (event.kind === 'configComplete' && event.id === opening.nonce && this.#state === 'syncing') {
       clearTimeout(this.#answerTimer);
       this.#setState('ready');
     }
+    if (event.kind === 'rebooted' && this.#state !== 'connecting') this.#ask(opening);
   }
 
   /** To everybody. True when it was handed to the radio, which doesn't tell whether anybody hears it. */

@@ -140,6 +140,7 @@ export function decodeFromRadio(bytes: Uint8Array): RadioEvent | null {
 function readFromRadio(bytes: Uint8Array): RadioEvent | null {
   const message = openMeshMessage(bytes);
   if (message?.has(7)) return { kind: 'configComplete', id: message.uint32(7) };
+  if (message?.uint32(8)) return { kind: 'rebooted' };
   const packet = message?.bytes(2);
   if (packet) {
     const opened = openMeshMessage(packet);

@@ -1,9 +1,10 @@
 /** TAK devices and detectors on a cable, which send CoT as text. In the Android app alone. */
 import { host } from '../../core/host';
-import { markForTranslation, translatePlural } from '../../core/i18n/translation';
+import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { createUsbSerialPort } from '../../core/ports/serial-ports';
 import { createCotStream, parseSerialCotEvent, splitCotXmlStream } from '../../exchange/cot/stream';
+import { showToast } from '../../ui/toasts';
 import { CableLink } from '../links/cable-link';
 import { type CableInfo, getAtakSerialInfo } from '../links/link-hooks';
 import { registerTeamLink } from '../links/link-list';
@@ -14,8 +15,16 @@ import { notifyCotTaps } from './frame-taps';
 import { ingestCot } from './ingest';
 
 const state = moduleState(() => ({
-  link: new CableLink({ name: 'atak usb serial', listen, onChange: () => teamEvents.status.tell() }),
+  link: new CableLink({ name: 'atak usb serial', listen, onChange }),
 }));
+
+function onChange(error?: unknown): void {
+  if (error) {
+    const text = translateText('The ATAK/soRD cable link was lost. Its detections and positions may be old.');
+    showToast(text, { type: 'warn', duration: 9000 });
+  }
+  teamEvents.status.tell();
+}
 
 getAtakSerialInfo.connect(() => state.link.info);
 
