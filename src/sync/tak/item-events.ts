@@ -24,7 +24,7 @@ export type CotCarrier = Pick<Required<TeamLink>, 'isOpen' | 'sendCot'> & { isDi
 type Entry = { id: ObjectId; isDeletion: boolean; link?: CotCarrier };
 
 const state = moduleState(() => ({
-  /** Changes, and then what a link is sent that has just opened. */
+  /** What has changed here, and then what is for one link alone. */
   changes: new Map<string, Entry>(),
   lists: new Map<CotCarrier, Map<string, Entry>>(),
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
@@ -39,12 +39,15 @@ function queueChange(id: ObjectId, isDeletion: boolean): void {
   sendLater();
 }
 
-/** All that TAK devices don't have from others of their kind. */
-export function sendAllItemEvents(link: CotCarrier): void {
-  const own = mapObjects().filter(({ id }) => !isFromTak(id));
-  state.lists.set(link, new Map(own.map(({ id }) => [String(id), { id, isDeletion: false, link }])));
+/** To one link alone, without what TAK devices have from others of their kind. */
+export function sendItemEvents(link: CotCarrier, items: readonly { id: ObjectId }[], isDeletion = false): void {
+  const list = state.lists.get(link) ?? new Map<string, Entry>();
+  for (const { id } of items) if (!isFromTak(id)) list.set(String(id), { id, isDeletion, link });
+  state.lists.set(link, list);
   sendLater();
 }
+
+export const sendAllItemEvents = (link: CotCarrier): void => sendItemEvents(link, mapObjects());
 
 function sendLater(): void {
   state.timer ??= setTimeout(sendBatch, 0);
@@ -76,6 +79,7 @@ function sendBatch(): void {
 
 function send({ id, isDeletion, link }: Entry): void {
   if (link ? !link.isOpen() : !isCotLinkOpen()) return;
+  if (isDeletion && findObject(id)) return; // it's back
   const event = isDeletion ? deletionEvent(id) : itemEvent(id, Boolean(link?.isDirect));
   if (!event) return;
   if (link) {
