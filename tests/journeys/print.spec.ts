@@ -41,3 +41,20 @@ test('a sheet of paper is framed on the map and becomes a PDF of its size', asyn
   await panel.getByRole('button', { name: 'Close' }).click();
   expect(await page.evaluate(`globalThis._quarlMap.getLayer('print-cover-line') === undefined`)).toBe(true);
 });
+
+test.describe('at the desk', () => {
+  test.use({ viewport: { width: 1440, height: 900 }, hasTouch: false });
+
+  test('the map shows a sheet as large as it can without the menu that was beside it', async ({ page }) => {
+    await openApp(page);
+    await page.evaluate('_quarlMap.jumpTo({ zoom: 14 })');
+    const restingZoom = () => page.evaluate('_quarlMap.isMoving() ? 0 : _quarlMap.getZoom()');
+    // From the second time on, the panel opens while the menu closes.
+    for (const _ of ['first', 'second']) {
+      await page.locator('#dskRail').getByText('Menu').click();
+      await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
+      await expect.poll(restingZoom).toBeCloseTo(12.6, 0);
+      await page.locator('#printPanel').getByRole('button', { name: 'Close' }).click();
+    }
+  });
+});

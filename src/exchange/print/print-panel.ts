@@ -4,6 +4,7 @@ import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { shownMapTitle } from '../../core/settings/map-title';
+import { oncePerFrame } from '../../core/timing';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { draw, html } from '../../ui/markup';
@@ -35,8 +36,11 @@ export function openPrintPanel(): void {
   setPeek(true);
   refreshPrintPreview();
   state.following ??= currentMap()?.on('move', refreshPrintPreview);
-  showSheetOnMap();
+  showSheetSoon();
 }
+
+/** A panel beside the map that this one has closed still narrows the map until the next frame. */
+const showSheetSoon = oncePerFrame(() => isPanelOpen(panelId) && showSheetOnMap());
 
 export function showSheetOnMap(): void {
   const geometry = currentGeometry();
