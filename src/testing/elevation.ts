@@ -53,6 +53,7 @@ export function answerRequests(answer: (url: URL, signal: AbortSignal) => unknow
     requested.push(url);
     const content = await answer(url, options?.signal as AbortSignal);
     if (content === undefined) return new Response('<html>', { status: 503 });
+    if (content instanceof Response) return content;
     return content instanceof ArrayBuffer ? new Response(content) : Response.json(content);
   });
   return requested;

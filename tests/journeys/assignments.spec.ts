@@ -49,7 +49,7 @@ test('a search period is printed without a network: a sheet for each team, and a
 
   // Long instructions take a page more. On a busy machine, the sheet doesn't wait for its tiles to fail.
   const note = page
-    .locator('#qStatusBanner', { hasText: /Undrawn\..*(the basemap printed blank|may be missing or coarse)/ })
+    .locator('#qStatusBanner', { hasText: /Undrawn\..*(the basemap printed blank|may be missing or coarse)/s })
     .waitFor();
   const sheets = await printPeriod(page, 'Assignment packet');
   expect(sheets).toMatchObject({ name: expect.stringMatching(/^period_Day_1_North_[\d-]+\.pdf$/), pages: 3 });

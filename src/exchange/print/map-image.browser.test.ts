@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../core/services';
 import { baseLayers } from '../../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../../map/map-view';
 import { makeBaseCurrent } from '../../map/picker/basemap-switch';
 import { syncObjectLayers } from '../../objects/layers/object-layers';
 import { addMapObjects } from '../../objects/store/local-changes';
+import { addContourLayers } from '../../overlays/tweaks/contours';
+import { toggleSlopeAngle } from '../../terrain/shading/feature';
+import { answerRequests } from '../../testing/elevation';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { renderMapImage } from './map-image';
 import type { MapImage } from './map-on-page';
@@ -98,7 +102,19 @@ test('where a dark basemap has no tiles, the sheet is white', async () => {
   const image = await renderMapImage({ ...sheet, center: { lat: 46.5, lng: edge }, zoom: 12 }, width, height);
   const [west, east] = [edge - 0.03, edge + 0.03].map((lng) => colorAt(image, lng, 46.5));
   expect([west, east, image.blank]).toEqual([[255, 255, 255], [17, 17, 17], false]);
-  expect(image.warning).toContain('white where no map tiles are saved');
+  expect(image.warnings).toEqual(['The sheet is white where no map tiles are saved.']);
+});
+
+test.each([
+  ['told where the service fails', () => undefined, ['Contours are missing', 'Slopes are missing']],
+  ['no matter at sea', () => new Response(null, { status: 404 }), []],
+])('contours and slopes that are missing on a sheet are %s', async (_, answer, told) => {
+  services.elevationTiles = 'https://ground.invalid/tilejson.json';
+  answerRequests(answer);
+  addContourLayers();
+  await toggleSlopeAngle(true);
+  const { warnings } = await renderMapImage(sheet, width, height);
+  expect(warnings).toEqual(told.map((what) => `${what} on parts of this sheet`));
 });
 
 test('without another renderer, a map of pictures is put together, from coarser tiles where finer ones are missing', async () => {

@@ -12,6 +12,7 @@ import { itemSources } from '../../objects/layers/item-features';
 import { whitenBareGround } from './bare-ground';
 import type { MapImage } from './map-on-page';
 import { mercatorProjector, tileCentre } from './mercator';
+import { watchRelief } from './missing-relief';
 import { buildPrintStyle, usualDpi } from './print-style';
 import { awaitPrintTiles, hasGivenUpTiles, lateTilesNote } from './print-tiles';
 import { createRaster, drawingBufferError, isBlankImage } from './raster';
@@ -86,6 +87,7 @@ async function drawPieces(
 ): Promise<MapImage> {
   const { width, height } = pen.canvas;
   const source = renderer.getCanvas();
+  const listMissingRelief = watchRelief(renderer);
   let isBlank = true;
   let isComplete = true;
   let hasGaps = false;
@@ -103,13 +105,11 @@ async function drawPieces(
     pen.drawImage(source, left, top, w, h, x, y, w, h);
     isBlank = isBlank && (!ground.includes('own') || isBasemapBlank(renderer));
   }
-  const gapsNote = hasGaps ? translateText('The sheet is white where no map tiles are saved.') : undefined;
-  return {
-    img: pen.canvas,
-    project: mercatorProjector(center, zoom, width, height),
-    blank: isBlank && isComplete,
-    warning: isComplete ? gapsNote : lateTilesNote(),
-  };
+  const warnings = listMissingRelief();
+  if (!isComplete) warnings.unshift(lateTilesNote());
+  else if (hasGaps && !isBlank) warnings.unshift(translateText('The sheet is white where no map tiles are saved.'));
+  const project = mercatorProjector(center, zoom, width, height);
+  return { img: pen.canvas, project, blank: isBlank && isComplete, warnings };
 }
 
 /** The user's items lie on an empty map too. They are back with the next picture. */

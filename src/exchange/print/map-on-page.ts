@@ -9,7 +9,7 @@ export type MapGaps = {
   /** Next to nothing is drawn. */
   blank: boolean;
   /** Such as that parts of it are missing. */
-  warning?: string;
+  warnings: string[];
 };
 
 export type MapImage = MapGaps & {

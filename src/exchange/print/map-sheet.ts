@@ -52,7 +52,7 @@ export async function renderMapSheet(
   if (choices.ticks) drawEdgeTicks(sheet, choices.grid);
   drawCredits(sheet, credits, { top: margin + h + mm(sheet, neatlineGap), width: w, height: margin });
   drawTitleBlock(sheet, choices);
-  return { page: pen.canvas, blank: image.blank, warning: image.warning };
+  return { page: pen.canvas, blank: image.blank, warnings: image.warnings };
 }
 
 /** Sizes are millimetres. */

@@ -44,7 +44,7 @@ export function tellOfGaps(maps: readonly MapGaps[], leftOut?: string): void {
   const blankNote = translateText(
     'Note: no offline map tiles for this area at this scale — the basemap printed blank. Download this region (Layers ▸ Offline) or pick a smaller scale.',
   );
-  const mapNote = maps.some(({ blank }) => blank) ? blankNote : maps.find(({ warning }) => warning)?.warning;
-  const notes = [leftOut, mapNote].filter(Boolean);
-  if (notes.length > 0) showToast(notes.join(' '), { type: 'warn', duration: 7000 * notes.length });
+  const mapNotes = maps.flatMap(({ blank, warnings }) => (blank ? [blankNote, ...warnings] : warnings));
+  const notes = [...new Set([leftOut, ...mapNotes])].filter(Boolean);
+  if (notes.length > 0) showToast(notes.join('\n'), { type: 'warn', duration: 7000 * notes.length });
 }

@@ -54,10 +54,12 @@ export async function composeRasterMap(geometry: SheetGeometry, width: number, h
   drawOtherItems({ pen, geometry, project, area: { x: 0, y: 0, w: width, h: height } });
   const isLate = hasGivenUpTiles();
   const isWhole = shapes.length + pictures.length === overlays.length && settings.styleTweaks.length === 0;
-  const warning = isLate
-    ? lateTilesNote()
-    : translateText('This device could not print all of the map: layers or details are missing.');
-  return { img: pen.canvas, project, blank: blank && !isLate, ...((isLate || !isWhole) && { warning }) };
+  const warnings: string[] = [];
+  if (isLate) warnings.push(lateTilesNote());
+  if (!isWhole) {
+    warnings.push(translateText('This device could not print all of the map: layers or details are missing.'));
+  }
+  return { img: pen.canvas, project, blank: blank && !isLate, warnings };
 }
 
 async function drawTiles(pen: CanvasRenderingContext2D, geometry: SheetGeometry, layer: TileLayer): Promise<void> {

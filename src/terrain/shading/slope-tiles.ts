@@ -118,12 +118,19 @@ function requestNewest(overlay: string, tile: TileAddress, mode: string, signal:
 export const paperSlopes = (template: string): string =>
   template.replace('angle-red', settings.colorblind ? 'angle-cb' : 'angle').replace('quarl-slope://', '$&paper:');
 
+/** Fails where the elevation could not be had, so that the sheet can tell of it. The sea has none. */
+async function computePaperTile(tile: TileAddress, mode: string, signal: AbortSignal): Promise<ArrayBuffer> {
+  const { png, isFinal } = await computeSlopeTile(tile, mode, signal);
+  if (!png && !isFinal) throw new Error('no elevation for a shading tile');
+  return png ?? new ArrayBuffer(0);
+}
+
 export const answerSlopeTile: AddProtocolAction = async ({ url }, { signal }) => {
   const [, paper, mode, ...numbers] = url.match(/^quarl-slope:\/\/(paper:)?([^/]+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];
   if (!mode) throw new Error('bad slope tile url');
   const [z, x, y] = numbers.map(Number);
   const tile = { z, x, y };
-  if (paper) return { data: (await computeSlopeTile(tile, mode, signal)).png ?? new ArrayBuffer(0) };
+  if (paper) return { data: await computePaperTile(tile, mode, signal) };
   const overlay = overlayOfMode(mode);
   const { png, elevation, isFinal } = await requestNewest(overlay, tile, mode, signal);
   if (!isFinal) recordFailedTile(`gl-ov-${overlay}`, tile);
