@@ -112,7 +112,7 @@ async function renderAssignmentSheet(
   const details = assignmentSummaryRows(item, periodName, clues);
   const credits = mapCredits().names.join(' · ');
   await loadSheetFont([...details.flat(), credits, ...shownNames()]);
-  const image = await renderMapImage(geometry, area.w, area.h);
+  const image = await renderMapImage(geometry, area.w, area.h, { isWrittenOn: true });
   const pen = createPage(inches(paper.width), inches(paper.height));
   const sheet = placeMapImage(pen, image, geometry, area);
   drawMap(sheet, item);

@@ -1,14 +1,18 @@
+import type { LayerSpecification } from 'maplibre-gl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { services } from '../../core/services';
+import { defaultBaseKey } from '../../map/basemaps/basemap-table';
 import { baseLayers } from '../../map/basemaps/layer-catalogue';
 import { currentMap, type MapView } from '../../map/map-view';
 import { makeBaseCurrent } from '../../map/picker/basemap-switch';
+import { resolveBasemapStyle } from '../../map/styles/resolve-style';
 import { syncObjectLayers } from '../../objects/layers/object-layers';
 import { addMapObjects } from '../../objects/store/local-changes';
 import { addContourLayers } from '../../overlays/tweaks/contours';
 import { toggleSlopeAngle } from '../../terrain/shading/feature';
 import { answerRequests } from '../../testing/elevation';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { lightenBasemap } from './light-basemap';
 import { renderMapImage } from './map-image';
 import type { MapImage } from './map-on-page';
 import { measureSheet } from './sheet-geometry';
@@ -73,7 +77,7 @@ test('the picture shows the items at their places, also when it is drawn in piec
   addSquare();
   syncObjectLayers();
   for (const largest of [4096, 128]) {
-    const image = await renderMapImage(sheet, width, height, largest);
+    const image = await renderMapImage(sheet, width, height, { largest });
     expect([image.img.width, image.img.height]).toEqual([width, height]);
     for (const [x, y] of [
       [0, 0],
@@ -115,6 +119,18 @@ test.each([
   await toggleSlopeAngle(true);
   const { warnings } = await renderMapImage(sheet, width, height);
   expect(warnings).toEqual(told.map((what) => `${what} on parts of this sheet`));
+});
+
+test('where people write on a sheet, the default basemap is the light one, below all that lies on it', async () => {
+  const [dark, light] = await Promise.all(
+    ['eclipse', 'colorful'].map((name) => resolveBasemapStyle(`vector:vt-${name}`)),
+  );
+  const item: LayerSpecification = { id: 'items', type: 'background', paint: { 'background-color': '#ff0000' } };
+  const shown = { ...dark, layers: [...dark.layers, item] };
+  makeBaseCurrent('vector:vt-shadow');
+  expect(await lightenBasemap(shown)).toEqual(shown);
+  makeBaseCurrent(defaultBaseKey);
+  expect((await lightenBasemap(shown)).layers).toEqual([...light.layers, item]);
 });
 
 test('without another renderer, a map of pictures is put together, from coarser tiles where finer ones are missing', async () => {

@@ -10,6 +10,7 @@ import { transformMapRequest } from '../../map/renderer/request-transform';
 import { archiveIdOf } from '../../map/styles/basemap-style';
 import { itemSources } from '../../objects/layers/item-features';
 import { whitenBareGround } from './bare-ground';
+import { lightenBasemap } from './light-basemap';
 import type { MapImage } from './map-on-page';
 import { mercatorProjector, tileCentre } from './mercator';
 import { watchRelief } from './missing-relief';
@@ -55,15 +56,17 @@ function tilePlan(width: number, height: number, largest: number): RenderTile[] 
   }));
 }
 
+/** Where people write on the sheet, `isWrittenOn` keeps it light. */
 export async function renderMapImage(
   geometry: SheetGeometry,
   width: number,
   height: number,
-  largest = maxRenderSize(),
+  { isWrittenOn = false, largest = maxRenderSize() } = {},
 ): Promise<MapImage> {
   const map = currentMap();
   if (!map) throw drawingBufferError();
-  const style = buildPrintStyle(map.getStyle(), geometry.dpi);
+  const shown = map.getStyle();
+  const style = buildPrintStyle(isWrittenOn ? await lightenBasemap(shown) : shown, geometry.dpi);
   const pieces = tilePlan(width, height, largest);
   const renderer = createRenderer(style, geometry, pieces[0], pieces.length > 1 ? pieceMargin : 0, largest);
   if (!renderer) {
