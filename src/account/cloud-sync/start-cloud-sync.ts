@@ -12,7 +12,7 @@ import { showToast } from '../../ui/toasts';
 import { accountListeners, currentUser, sessionToken } from '../session/account-state';
 import { renewSession } from '../session/session';
 import { localItems } from './local-items';
-import { type CloudSyncClient, createCloudSyncClient } from './sync-client';
+import { CloudSyncClient } from './sync-client';
 import { SyncCycle } from './sync-cycle';
 import { createSyncRequests, type SyncSession } from './sync-request';
 
@@ -68,12 +68,12 @@ export function startCloudSync(): void {
   if (state.client) return;
   const requests = createSyncRequests(currentSession, renew);
   const cycle = new SyncCycle(localItems, stateStorage, requests.syncRequest, currentUser);
-  const client = createCloudSyncClient(cycle, requests, tellFull);
+  const client = new CloudSyncClient(cycle, requests, tellFull);
   state.client = client;
   itemFeed.add(({ changed, removed }) => {
     if (cycle.noteChange([...changed, ...removed].map(({ id }) => id))) client.nudge();
   });
-  accountListeners.add(client.nudge);
+  accountListeners.add(() => client.nudge());
   window.addEventListener('quarl:session-expired', tellSignedOut);
   window.addEventListener('storage', followOtherTabs);
   sweepEchoesAndDuplicates();

@@ -10,7 +10,6 @@ import type { SyncCycle } from './sync-cycle';
 import type { createSyncRequests } from './sync-request';
 
 export type CloudSyncStatus = 'off' | 'syncing' | 'ok' | 'error' | 'signed_out';
-export type CloudSyncClient = ReturnType<typeof createCloudSyncClient>;
 
 // In milliseconds
 const pullInterval = 60_000;
@@ -23,163 +22,166 @@ const longestWatch = 40_000;
 
 const isSeen = (): boolean => !document.hidden;
 
-export function createCloudSyncClient(
-  cycle: SyncCycle,
-  { currentSession, syncRequest }: ReturnType<typeof createSyncRequests>,
-  onFull: () => void,
-) {
-  const client = { running: false, status: 'off' as CloudSyncStatus, error: '', start, stop, nudge, syncNow };
-  let current: Promise<void> | undefined;
-  let isAnotherWanted = false;
-  let nudged: { since: number; timer: ReturnType<typeof setTimeout> } | undefined;
+export class CloudSyncClient {
+  running = false;
+  status: CloudSyncStatus = 'off';
+  error = '';
+  #cycling: Promise<void> | undefined;
+  #isAnotherWanted = false;
+  #nudged: { since: number; timer: ReturnType<typeof setTimeout> } | undefined;
   /** While this tab waits for its turn or has it. Aborted when it lets go. */
-  let turn: AbortController | undefined;
-  let hasTurn = false;
-  let listening: AbortController | undefined;
-  let wake = (): void => {};
+  #turn: AbortController | undefined;
+  #hasTurn = false;
+  #listening: AbortController | undefined;
+  #wake = (): void => {};
 
-  async function runSyncCycle(): Promise<void> {
-    const session = currentSession();
-    client.status = session ? 'syncing' : 'signed_out';
+  constructor(
+    readonly cycle: SyncCycle,
+    readonly requests: ReturnType<typeof createSyncRequests>,
+    readonly onFull: () => void,
+  ) {}
+
+  start(): void {
+    if (this.running) return;
+    this.running = true;
+    this.#listening = new AbortController();
+    const { signal } = this.#listening;
+    document.addEventListener('visibilitychange', () => this.#followSight(), { signal });
+    window.addEventListener('online', () => isSeen() && void this.syncNow(), { signal });
+    if (isSeen()) this.#takeTurn();
+  }
+
+  /** A cycle that is under way runs to its end. */
+  stop(): void {
+    this.running = false;
+    this.status = 'off';
+    this.#listening?.abort();
+    this.#endNudge();
+    this.#turn?.abort();
+  }
+
+  /** After a change: soon, so that others can come with it. */
+  nudge(): void {
+    if (!this.running) return;
+    this.#wake();
+    const since = this.#nudged?.since ?? Date.now();
+    this.#endNudge();
+    const delay = Math.min(nudgeDelay, since + longestNudge - Date.now());
+    this.#nudged = { since, timer: setTimeout(() => this.syncNow(), isSeen() ? delay : 0) };
+  }
+
+  #endNudge(): void {
+    clearTimeout(this.#nudged?.timer);
+    this.#nudged = undefined;
+  }
+
+  /** Ends with the cycle. One that is under way is followed by another. */
+  syncNow(): Promise<void> {
+    if (!this.running) return Promise.resolve();
+    this.#endNudge();
+    if (!this.#hasTurn) {
+      this.#isAnotherWanted = true;
+      this.#takeTurn();
+      return Promise.resolve();
+    }
+    if (this.#cycling) this.#isAnotherWanted = true;
+    this.#cycling ??= this.#runCycle().finally(() => {
+      this.#cycling = undefined;
+      if (!this.running) this.status = 'off';
+      if (this.#isAnotherWanted) this.nudge();
+      this.#isAnotherWanted = false;
+    });
+    return this.#cycling;
+  }
+
+  async #runCycle(): Promise<void> {
+    const session = this.requests.currentSession();
+    this.status = session ? 'syncing' : 'signed_out';
     if (!session) return;
     try {
-      const { isFull, hasMore } = await cycle.run(session.user);
-      client.error = isFull ? 'quota' : '';
-      client.status = isFull ? 'error' : 'ok';
-      if (isFull) onFull();
-      if (hasMore) isAnotherWanted = true;
+      const { isFull, hasMore } = await this.cycle.run(session.user);
+      this.error = isFull ? 'quota' : '';
+      this.status = isFull ? 'error' : 'ok';
+      if (isFull) this.onFull();
+      if (hasMore) this.#isAnotherWanted = true;
     } catch (error) {
-      client.error = errorText(error);
-      client.status = client.error === 'signed_out' ? 'signed_out' : 'error';
-      const isUsual =
-        client.status === 'signed_out' || isUnreachable(error) || (error as Error).name === 'TimeoutError';
+      this.error = errorText(error);
+      this.status = this.error === 'signed_out' ? 'signed_out' : 'error';
+      const isUsual = this.status === 'signed_out' || isUnreachable(error) || (error as Error).name === 'TimeoutError';
       if (!isUsual) recordError(error, 'cloud-sync', 'warn');
     }
   }
 
-  /** Ends with the cycle. One that is under way is followed by another. */
-  function syncNow(): Promise<void> {
-    if (!client.running) return Promise.resolve();
-    endNudge();
-    if (!hasTurn) {
-      isAnotherWanted = true;
-      takeTurn();
-      return Promise.resolve();
-    }
-    if (current) isAnotherWanted = true;
-    current ??= runSyncCycle().finally(() => {
-      current = undefined;
-      if (!client.running) client.status = 'off';
-      if (isAnotherWanted) nudge();
-      isAnotherWanted = false;
-    });
-    return current;
+  #followSight(): void {
+    if (isSeen()) void this.syncNow();
+    else this.#turn?.abort();
   }
 
-  function endNudge(): void {
-    clearTimeout(nudged?.timer);
-    nudged = undefined;
-  }
-
-  /** After a change: soon, so that others can come with it. */
-  function nudge(): void {
-    if (!client.running) return;
-    wake();
-    const since = nudged?.since ?? Date.now();
-    endNudge();
-    const delay = Math.min(nudgeDelay, since + longestNudge - Date.now());
-    nudged = { since, timer: setTimeout(syncNow, isSeen() ? delay : 0) };
-  }
-
-  function takeTurn(): void {
-    if (turn) return;
-    turn = new AbortController();
-    const { signal } = turn;
-    const run = () => oneTabAtATime('quarlith-cloud-sync', () => syncInTurn(signal));
+  #takeTurn(): void {
+    if (this.#turn) return;
+    this.#turn = new AbortController();
+    const { signal } = this.#turn;
+    const run = () => oneTabAtATime('quarlith-cloud-sync', () => this.#syncInTurn(signal));
     void attempt('cloud-sync', run).finally(() => {
-      turn = undefined;
-      if (client.running && (isSeen() || isAnotherWanted)) takeTurn();
+      this.#turn = undefined;
+      if (this.running && (isSeen() || this.#isAnotherWanted)) this.#takeTurn();
     });
   }
 
   /** Until the signal ends it. A hidden tab does what there is to do, and lets go. */
-  async function syncInTurn(signal: AbortSignal): Promise<void> {
+  async #syncInTurn(signal: AbortSignal): Promise<void> {
     if (signal.aborted) return;
-    hasTurn = true;
-    isAnotherWanted = false;
-    void watchRemoteChanges(signal);
-    const timer = setInterval(syncNow, pullInterval);
-    void syncNow();
+    this.#hasTurn = true;
+    this.#isAnotherWanted = false;
+    void this.#watchRemoteChanges(signal);
+    const timer = setInterval(() => this.syncNow(), pullInterval);
+    void this.syncNow();
     if (isSeen()) await new Promise((resolve) => signal.addEventListener('abort', resolve));
-    turn?.abort();
+    this.#turn?.abort();
     clearInterval(timer);
     do {
-      await (current ?? (nudged && syncNow()));
-      if (!current && !nudged) await cycle.close();
-    } while (current || nudged);
-    hasTurn = false;
+      await (this.#cycling ?? (this.#nudged && this.syncNow()));
+      if (!this.#cycling && !this.#nudged) await this.cycle.close();
+    } while (this.#cycling || this.#nudged);
+    this.#hasTurn = false;
   }
-
-  function followSight(): void {
-    if (isSeen()) void syncNow();
-    else turn?.abort();
-  }
-
-  const pause = (ms: number): Promise<void> =>
-    new Promise((resolve) => {
-      const timer = setTimeout(resolve, ms);
-      wake = () => {
-        clearTimeout(timer);
-        resolve();
-      };
-    });
 
   /** The service answers as soon as another device has changed something. */
-  async function watchRemoteChanges(signal: AbortSignal): Promise<void> {
+  async #watchRemoteChanges(signal: AbortSignal): Promise<void> {
     let failures = 0;
-    signal.addEventListener('abort', () => wake());
+    signal.addEventListener('abort', () => this.#wake());
     while (!signal.aborted) {
-      const user = currentSession()?.user;
-      const cursor = user ? cycle.cursorOf(user) : null;
+      const user = this.requests.currentSession()?.user;
+      const cursor = user ? this.cycle.cursorOf(user) : null;
       if (!user || cursor === null) {
-        await pause(pauseStep);
+        await this.#pause(pauseStep);
         continue;
       }
       try {
         const path = `/v1/sync/items/watch?since=${encodeURIComponent(cursor)}&wait=25`;
-        const { changed } = await syncRequest(user, path, { limit: longestWatch, signal });
+        const { changed } = await this.requests.syncRequest(user, path, { limit: longestWatch, signal });
         failures = 0;
-        if (typeof changed !== 'boolean') await pause(pullInterval);
+        if (typeof changed !== 'boolean') await this.#pause(pullInterval);
         if (changed !== true) continue;
-        await current; // it may have been a change of this device
-        if (cycle.cursorOf(user) === cursor) await syncNow();
-        if (cycle.cursorOf(user) === cursor) await pause(pauseStep);
+        await this.#cycling; // it may have been a change of this device
+        if (this.cycle.cursorOf(user) === cursor) await this.syncNow();
+        if (this.cycle.cursorOf(user) === cursor) await this.#pause(pauseStep);
       } catch {
         // The next cycle tells what is wrong.
         failures++;
-        await pause(Math.min(failures * pauseStep, longestPause));
+        await this.#pause(Math.min(failures * pauseStep, longestPause));
       }
     }
   }
 
-  function start(): void {
-    if (client.running) return;
-    client.running = true;
-    listening = new AbortController();
-    const { signal } = listening;
-    document.addEventListener('visibilitychange', followSight, { signal });
-    window.addEventListener('online', () => isSeen() && void syncNow(), { signal });
-    if (isSeen()) takeTurn();
+  /** A nudge ends it. */
+  #pause(ms: number): Promise<void> {
+    return new Promise((resolve) => {
+      const timer = setTimeout(resolve, ms);
+      this.#wake = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
   }
-
-  /** A cycle that is under way runs to its end. */
-  function stop(): void {
-    client.running = false;
-    client.status = 'off';
-    listening?.abort();
-    endNudge();
-    turn?.abort();
-  }
-
-  return client;
 }
