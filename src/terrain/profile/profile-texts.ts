@@ -5,15 +5,9 @@ import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import { html, nothing } from '../../ui/markup';
 
-const milesPerMetre = 0.000621371;
+export { formatTravelTime as formatHours } from '../../core/geo/travel';
 
-export function formatHours(hours: number): string {
-  if (!(hours > 0)) return '0 min';
-  const minutes = Math.max(1, Math.round(hours * 60));
-  if (minutes < 60) return `${minutes} min`;
-  const rest = minutes % 60;
-  return `${Math.floor(minutes / 60)} h${rest ? ` ${rest} min` : ''}`;
-}
+const milesPerMetre = 0.000621371;
 
 /** Null when the time isn't known. */
 export function formatDuration(ms: number): string | null {
