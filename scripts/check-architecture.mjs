@@ -43,7 +43,7 @@ for (const file of readdirSync('src', { recursive: true }).filter((name) => name
   if (rule) faults.push(`src/${file} doesn't name the elements that it changes: ${rule.trim()}`);
 }
 
-// Each call to a feature reaches one, or stands on the list of what is still to come.
+// Each call to a feature reaches one.
 const code = modules.map((file) => readFileSync(join('src', file), 'utf8')).join('\n');
 const markup = readdirSync('src', { recursive: true })
   .filter((file) => file.endsWith('.html'))
@@ -56,15 +56,7 @@ const called = new Set([
   ...findAll(code, /\b(?:pageAction|loadedAction)(?:<[^;]*?>)?\(\s*'(\w+)'/g),
   ...findAll(markup, /\sdata-(?:click|change|input|close)="(\w+)"/g),
 ]);
-const toCome = readFileSync('scripts/to-come.txt', 'utf8')
-  .split('\n')
-  .filter((line) => /^\w/.test(line));
-for (const name of called) {
-  if (!present.has(name) && !toCome.includes(name)) faults.push(`${name} is called, but no feature has it`);
-}
-for (const name of toCome) {
-  if (present.has(name) || !called.has(name)) faults.push(`scripts/to-come.txt: ${name} is there, or nobody calls it`);
-}
+for (const name of called) if (!present.has(name)) faults.push(`${name} is called, but no feature has it`);
 
 for (const fault of faults) console.error(fault);
 process.exitCode = faults.length > 0 ? 1 : 0;

@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { buildWithAccounts } from './account-service';
 
-test('every control calls an action that exists, or one that is known to come', async ({ page, context }) => {
+test('every control calls an action that exists', async ({ page, context }) => {
   await buildWithAccounts(context);
   await page.goto('/');
   const missing = await page.evaluate(() => {
@@ -10,8 +9,7 @@ test('every control calls an action that exists, or one that is known to come', 
     const names = controls.flatMap(({ dataset }) => [dataset.click, dataset.change, dataset.input]);
     return [...new Set(names)].filter((name) => name && !(name in window)).sort();
   });
-  const toCome = readFileSync('scripts/to-come.txt', 'utf8').split('\n');
-  expect(missing.filter((name) => !toCome.includes(name ?? ''))).toEqual([]);
+  expect(missing).toEqual([]);
 });
 
 test('no element id stands twice', async ({ page }) => {
