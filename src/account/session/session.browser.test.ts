@@ -101,6 +101,25 @@ test('a renewal that ends after the user has signed out in another tab does not 
   await eventually(() => expect(requests.at(-1)).toBe('/v1/auth/logout {"sessionToken":"T2"}'));
 });
 
+test('a renewed token is stored when others hear of it, and nobody has it who signs out in between', async () => {
+  const known: unknown[] = [];
+  accountListeners.add((change) => change === 'renewed' && known.push(stored()));
+  await signIn();
+  answer({ sessionToken: 'T2' });
+  expect(await renewSession()).toBe(true);
+  expect(await Promise.all(known)).toEqual([{ ...user, sessionToken: 'T2' }]);
+
+  answer({ sessionToken: 'T3' });
+  const { runStep } = kvStore;
+  vi.spyOn(kvStore, 'runStep').mockImplementationOnce(async (...step) => {
+    await runStep(...step);
+    await signOutAccount();
+  });
+  expect(await renewSession()).toBe(false);
+  expect([isSignedIn(), await stored(), known.length]).toEqual([false, null, 1]);
+  await eventually(() => expect(requests.at(-1)).toBe('/v1/auth/logout {"sessionToken":"T3"}'));
+});
+
 test('the stored session does not replace a sign-in that was quicker', async () => {
   await kvStore.setItem(accountRecordKey, { email: 'tom@example.org', callsign: null, sessionToken: 'old' });
   const restoring = restoreSession();

@@ -91,13 +91,8 @@ async function refreshSession(): Promise<boolean> {
   const body = { sessionToken: refused };
   const answer = await callAccountApi('/v1/auth/refresh', { method: 'POST', body }).catch(() => undefined);
   const { sessionToken: renewed } = readAccountRecord(answer?.data);
-  const isCurrent = sessionToken() === refused;
-  if (answer?.ok && renewed) {
-    if (isCurrent) await replaceToken(session, renewed);
-    else void endOnService(renewed); // the user has signed out meanwhile
-    return isCurrent;
-  }
-  if (!isCurrent) return isSignedIn();
+  if (answer?.ok && renewed) return takeRenewedToken(session, renewed);
+  if (sessionToken() !== refused) return isSignedIn();
   const isRefusal = answer && answer.status >= 400 && answer.status < 500 && ![408, 429].includes(answer.status);
   if (isRefusal) await expireSession();
   else {
@@ -116,17 +111,28 @@ async function takeStoredSession(refused: string): Promise<boolean> {
   return true;
 }
 
-async function replaceToken(session: Session, renewed: string | null): Promise<void> {
+/** False when the user has signed out meanwhile. */
+async function takeRenewedToken(session: Session, renewed: string): Promise<boolean> {
+  const isCurrent = () => sessionToken() === session.sessionToken;
   const next = { ...session, sessionToken: renewed };
-  changeSession(next, renewed ? 'renewed' : 'expired');
-  if (session.isRemembered) await saveAccountRecord(next, session.sessionToken);
+  // Stored first: the page may close, and another tab takes what is stored for newer than a token that is refused.
+  if (isCurrent() && session.isRemembered) await saveAccountRecord(next, session.sessionToken);
+  if (!isCurrent()) {
+    void endOnService(renewed);
+    return false;
+  }
+  changeSession(next, 'renewed');
+  return true;
 }
 
 /** The service has ended the session. E-mail and call sign stay. */
 export async function expireSession(): Promise<void> {
   if (!isSignedIn()) return;
   void restoreKeyManager.forget();
-  await replaceToken(currentSession(), null);
+  const session = currentSession();
+  const next = { ...session, sessionToken: null };
+  changeSession(next, 'expired');
+  if (session.isRemembered) await saveAccountRecord(next, session.sessionToken);
 }
 
 export async function signOutAccount(): Promise<void> {
