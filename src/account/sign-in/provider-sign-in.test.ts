@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { services } from '../../core/services';
 import { accountAddress, createAccountService } from '../../testing/account-service';
-import { listProviders, runProviderSignIn } from './provider-sign-in';
+import { consumeOwnRedirectResult, listProviders, runProviderSignIn, startRedirectFlow } from './provider-sign-in';
 
 let service: ReturnType<typeof createAccountService>;
 const popup = { closed: false, close: vi.fn(), location: { href: '' }, document: { body: {} } };
@@ -78,4 +78,35 @@ test('a list of providers that could not be loaded is asked for again', async ()
   expect(await listProviders()).toEqual([{ id: 'google', label: 'Google' }]);
   await listProviders();
   expect(fetch).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['with a new start', () => consumeOwnRedirectResult()],
+  [
+    'to the page that the browser had kept',
+    () => window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })),
+  ],
+])('who leaves for a provider and comes back %s can’t be signed in by a stranger’s link', async (_, comeBack) => {
+  const marks = new Map<string, string>();
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('history', { replaceState() {} });
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => marks.get(key) ?? null,
+    setItem: (key: string, text: string) => marks.set(key, text),
+    removeItem: (key: string) => marks.delete(key),
+  });
+  const assign = vi.fn();
+  const goTo = (address: string) => vi.stubGlobal('location', Object.assign(new URL(address), { assign }));
+  const leave = async () => {
+    goTo('https://app.test/');
+    await startRedirectFlow('google', null);
+    return service.signInAtProvider(assign.mock.lastCall?.[0], 'ana@example.org') as string;
+  };
+
+  goTo(await leave());
+  expect(await consumeOwnRedirectResult()).toMatchObject({ ok: true });
+  const link = await leave();
+  await comeBack();
+  goTo(link);
+  expect(await consumeOwnRedirectResult()).toEqual({ ok: false, error: 'sign_in_expired' });
 });

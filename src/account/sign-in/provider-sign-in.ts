@@ -150,8 +150,14 @@ async function waitForSignIn(
   }
 }
 
-/** The mark of a tab that has left for a provider. */
+/** The mark of a tab that has left for a provider. Whoever comes back without a code has given up. */
 const leftKey = 'quarl_auth_left';
+const removeMark = (): void => sessionStorage.removeItem(leftKey);
+
+/** The browser can keep the page for the way back, and doesn't start it again. */
+function followReturn({ persisted }: PageTransitionEvent): void {
+  if (persisted) removeMark();
+}
 
 /** Leaves the page. */
 export async function startRedirectFlow(provider: string, token: string | null): Promise<ProviderSignInResult> {
@@ -160,6 +166,7 @@ export async function startRedirectFlow(provider: string, token: string | null):
   const started = await start({ provider, mode: 'redirect', redirectUri: back.href }, token);
   if (!started.ok) return started;
   sessionStorage.setItem(leftKey, '1');
+  window.addEventListener('pageshow', followReturn);
   location.assign(started.authorizeUrl);
   return failure('redirecting');
 }
@@ -187,11 +194,9 @@ export async function consumeRedirectResult(): Promise<ProviderSignInResult | nu
 
 /** Only for the tab that has left for it: a stranger's link would sign the user in to the stranger's account. */
 export async function consumeOwnRedirectResult(): Promise<ProviderSignInResult | null> {
-  const params = new URLSearchParams(location.search);
-  if (!params.has(REDIRECT_PARAM)) return consumeRedirectResult();
   const hasLeft = sessionStorage.getItem(leftKey) !== null;
-  sessionStorage.removeItem(leftKey);
-  if (hasLeft) return consumeRedirectResult();
+  removeMark();
+  if (hasLeft || !new URLSearchParams(location.search).has(REDIRECT_PARAM)) return consumeRedirectResult();
   removeResult();
   return failure('sign_in_expired');
 }
