@@ -21,9 +21,13 @@ export const localItems: SyncedItems = {
     const item = findObject(id);
     return item && isSynced(item) ? item : undefined;
   },
-  deletedAt: itemTombstones.get,
+  deletedAt: (id) => (itemTombstones.isByOthers(id) ? null : itemTombstones.get(id)),
+  isLost: itemTombstones.isByOthers,
   bury: itemTombstones.bury,
-  apply: (record) => applyRemoteItem({ ...record, syncedAt: Date.now() }, 'account'),
+  apply(record) {
+    if (record.id && itemTombstones.isByOthers(record.id)) itemTombstones.unbury(record.id);
+    applyRemoteItem({ ...record, syncedAt: Date.now() }, 'account');
+  },
   remove: (id, time) => removeRemoteObject(id, 'account', time),
   save: async () => isAllSaved() || persistMapItems(),
 };

@@ -20,6 +20,7 @@ const items: SyncedItems = {
   ids: () => [...map.keys()],
   find: (id) => map.get(id),
   deletedAt: () => null,
+  isLost: () => false,
   bury: () => {},
   apply: (record) => void map.set(String(record.id), record as MapObject),
   remove: (id) => void map.delete(id),

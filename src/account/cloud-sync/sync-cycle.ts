@@ -21,8 +21,10 @@ export type SyncedItems = {
   ids(): string[];
   /** Only what goes into the account. */
   find(id: string): MapObject | undefined;
-  /** Null for what isn't deleted. */
+  /** Null for what the user hasn't deleted. */
   deletedAt(id: string): number | null;
+  /** Whether others deleted it who used this device. The account keeps it, and gives it back. */
+  isLost(id: string): boolean;
   /** The deletion has this time, unless it has a later one. */
   bury(id: string, time: number): void;
   apply(record: Partial<MapObject>): void;
@@ -93,10 +95,22 @@ export class SyncCycle {
     if (!this.#isOpen) await this.#open();
     this.#check();
     if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
+    await this.#askForLost();
     const hasMore =
       (await this.pullRemoteChanges()) || ((await this.pushLocalChanges()) && (await this.pullRemoteChanges()));
     await this.#storeLater();
     return { isFull: this.#tooMuch.ids.size > 0, hasMore };
+  }
+
+  /** The service tells all items once more, of which this device takes only what it lacks. */
+  async #askForLost(): Promise<void> {
+    const { known } = this.#state;
+    const lost = [...this.#due].filter((id) => known.get(id)?.h && !this.items.find(id) && this.items.isLost(id));
+    if (lost.length === 0) return;
+    for (const id of lost) known.delete(id);
+    this.#state.cursor = '0';
+    this.#changedAt ??= performance.now();
+    await this.#store(); // a deletion is forgotten as soon as its item is back, and before that is stored
   }
 
   #check(): void {

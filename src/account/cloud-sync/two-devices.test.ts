@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MapObject } from '../../objects/store/map-object';
 import { accountAddress, createAccountService } from '../../testing/account-service';
 import { createRandom } from '../../testing/random';
+import type { AccountChange } from '../session/account-state';
 import type { CloudSyncItem } from './cloud-item';
 
 const user = 'ann@example.org';
@@ -14,7 +15,7 @@ const start = Date.UTC(2027, 0, 1);
 /** Modules of its own, so that two devices can run beside each other. */
 async function loadApp() {
   vi.resetModules();
-  const [cycle, items, local, store, deletion, states, feed, tombstones] = await Promise.all([
+  const [cycle, items, local, store, deletion, states, feed, tombstones, account] = await Promise.all([
     import('./sync-cycle'),
     import('./local-items'),
     import('../../objects/store/local-changes'),
@@ -23,20 +24,34 @@ async function loadApp() {
     import('../../core/module-state'),
     import('../../objects/store/item-feed'),
     import('../../objects/store/tombstones'),
+    import('../session/account-state'),
   ]);
-  return { ...cycle, ...items, ...local, ...store, ...deletion, ...states, ...feed, ...tombstones };
+  return { ...cycle, ...items, ...local, ...store, ...deletion, ...states, ...feed, ...tombstones, ...account };
 }
 
 const apps = [await loadApp(), await loadApp()];
 
+const { setImmediate } = globalThis;
+/** Until what was changed is in the local storage. */
+const settle = () => new Promise((resolve) => setImmediate(resolve));
+
+function createLocalStorage() {
+  const texts = new Map<string, string>();
+  return {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, text: string) => texts.set(key, text),
+    removeItem: (key: string) => texts.delete(key),
+  };
+}
+
 function createDevice(app: (typeof apps)[number], service: ReturnType<typeof createAccountService>, skew = 0) {
-  const token = service.signIn(user);
   const disk = {
     items: '[]',
     older: '[]',
     state: null as string | null,
     database: 'first',
-    deleted: [] as [string, number][],
+    texts: createLocalStorage(),
+    user: user as string | null,
   };
   let cycle: InstanceType<typeof app.SyncCycle>;
   /** The page ends, or the connection breaks, when these reach 0. */
@@ -67,11 +82,11 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
     },
   };
 
-  async function request(_user: string, path: string, { method, body }: { method?: string; body?: object } = {}) {
+  async function request(user: string, path: string, { method, body }: { method?: string; body?: object } = {}) {
     step();
     const isCut = --left.requests < 0;
     if (isCut && left.requests % 2) throw new TypeError('No connection');
-    const headers = { authorization: `Bearer ${token}` };
+    const headers = { authorization: `Bearer ${service.signIn(user)}` };
     const response = await service.fetch(accountAddress + path, {
       method,
       headers,
@@ -79,7 +94,7 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
     });
     const answer = await response.json();
     await meanwhile();
-    device.takeTime();
+    device.turnOn();
     if (isCut) throw new TypeError('The answer was lost');
     step();
     return answer;
@@ -88,7 +103,11 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
   const device = {
     disk,
     left,
-    takeTime: () => vi.setSystemTime(clock + skew),
+    /** The apps share the clock and the local storage of this process: they work in turns. */
+    turnOn(): void {
+      vi.setSystemTime(clock + skew);
+      vi.stubGlobal('localStorage', disk.texts);
+    },
     whenAsking(run: () => Promise<void>) {
       meanwhile = run;
     },
@@ -96,28 +115,34 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
       vi.clearAllTimers();
       app.resetModuleState();
       Object.assign(left, { steps: Number.POSITIVE_INFINITY, requests: Number.POSITIVE_INFINITY });
-      for (const [id, time] of disk.deleted) app.itemTombstones.bury(id, time);
+      device.turnOn();
       const stored: MapObject[] = JSON.parse(disk.items);
       app.replaceObjects(stored.filter(({ id, updatedAt }) => !app.itemTombstones.blocks(id, updatedAt)));
-      cycle = new app.SyncCycle(items, storage, request, () => user);
+      cycle = new app.SyncCycle(items, storage, request, app.currentUser);
+      if (disk.user) device.signIn(disk.user);
       app.itemFeed.add(({ changed, removed }) => void cycle.noteChange([...changed, ...removed].map(({ id }) => id)));
     },
+    signIn(email: string | null, change: AccountChange = 'signed-in'): void {
+      device.turnOn();
+      disk.user = change === 'signed-in' ? email : null;
+      app.takeSession({ email, callsign: null, sessionToken: disk.user && 'token', isRemembered: true }, change);
+    },
     /** What the user changes is kept from the moment on. */
-    change(run: () => void): void {
-      device.takeTime();
+    async change(run: () => void): Promise<void> {
+      device.turnOn();
       run();
       disk.items = JSON.stringify(app.mapObjects());
-      disk.deleted = app.itemTombstones.entries();
+      await settle();
     },
     async sync(): Promise<void> {
-      device.takeTime();
+      device.turnOn();
       try {
-        while ((await cycle.run(user)).hasMore);
+        while ((await cycle.run(app.currentUser() ?? '')).hasMore);
         await cycle.close();
       } catch (error) {
         if (!/ended|connection|lost/.test(String(error))) throw error;
       }
-      disk.deleted = app.itemTombstones.entries();
+      await settle();
       if (left.steps < 0) device.begin();
       left.requests = Number.POSITIVE_INFINITY;
     },
@@ -150,7 +175,7 @@ afterEach(() => vi.clearAllTimers());
 
 const numberOf = (entry?: CloudSyncItem): number => Number(entry?.data?.name ?? 0);
 
-async function play(seed: number, { skew = 0, withLoss = false } = {}) {
+async function play(seed: number, { skew = 0, withLoss = false, withOthers = false } = {}) {
   const random = createRandom(seed);
   const service = createAccountService();
   service.pageSize = 3;
@@ -160,12 +185,13 @@ async function play(seed: number, { skew = 0, withLoss = false } = {}) {
   const replaced: string[] = [];
   const expected = new Map<string, string>();
   let edits = 0;
+  let isLent = false;
 
-  function edit(device: (typeof devices)[number]): void {
+  async function edit(device: (typeof devices)[number]): Promise<void> {
     clock += 10 + random(5000);
     const id = `item${random(6)}`;
     const name = String(++edits);
-    device.change(() => {
+    await device.change(() => {
       const item = device.app.findObject(id);
       const kind = random(6);
       if (!item) {
@@ -185,17 +211,39 @@ async function play(seed: number, { skew = 0, withLoss = false } = {}) {
   for (const device of devices) {
     const other = devices.find((one) => one !== device) ?? device;
     device.whenAsking(async () => {
-      if (random(4) === 0) edit(random(2) ? device : other);
+      const editor = random(2) ? device : other;
+      if (random(4) === 0 && !(isLent && editor === devices[0])) await edit(editor);
       for (const entry of service.itemsOf(user) as CloudSyncItem[]) {
         if (numberOf(entry) < (held.get(entry.id) ?? 0)) replaced.push(`${entry.id} in run ${seed}`);
         held.set(entry.id, numberOf(entry));
       }
     });
   }
+  /** Somebody else uses the first device for a while, with an account or without, and clears its map. */
+  async function lendDevice(): Promise<void> {
+    const [device] = devices;
+    isLent = true;
+    device.begin();
+    await device.sync();
+    device.signIn(null, 'signed-out');
+    const hasAccount = random(2) === 0;
+    if (hasAccount) device.signIn('bob@example.org');
+    if (hasAccount && random(2)) await device.sync();
+    clock += 10 + random(5000);
+    await device.change(() => device.app.deleteObjects(device.app.mapObjects(), { label: '' }));
+    if (random(2)) device.begin();
+    if (hasAccount && random(2)) await device.sync();
+    if (hasAccount) device.signIn(null, 'signed-out');
+    clock += 10 + random(5000);
+    device.signIn(user);
+    isLent = false;
+  }
+
   for (let round = 0; round < 40; round++) {
     const device = devices[random(2)];
+    if (withOthers && random(8) === 0) await lendDevice();
     const kind = random(withLoss ? 8 : 7);
-    if (kind < 3) edit(device);
+    if (kind < 3) await edit(device);
     else if (kind === 7) device.loseDatabase();
     else {
       if (kind === 5) device.left.steps = random(12);
@@ -211,9 +259,12 @@ async function play(seed: number, { skew = 0, withLoss = false } = {}) {
 
 const seeds = Array.from({ length: 50 }, (_, index) => index + 1);
 
-test('both devices end with the last edit of each item, which no older one ever replaces', async () => {
+test.each([
+  ['', {}],
+  [', also when others clear the map of one while the user is signed out', { withOthers: true }],
+])('both devices end with the last edit of each item, which no older one ever replaces%s', async (_, surroundings) => {
   for (const seed of seeds) {
-    const { first, second, replaced, expected } = await play(seed);
+    const { first, second, replaced, expected } = await play(seed, surroundings);
     expect(replaced).toEqual([]);
     expect(first, `run ${seed}`).toEqual(second);
     expect(Object.entries(first).map(([id, { name }]) => [id, name])).toEqual([...expected].sort());
@@ -228,4 +279,36 @@ test.each([
     const { first, second } = await play(seed, surroundings);
     expect(first, `run ${seed}`).toEqual(second);
   }
+});
+
+test('what others delete while the user is signed out comes back; what the user deletes is deleted', async () => {
+  const service = createAccountService();
+  const [tablet, phone] = apps.map((app, index) => createDevice(app, service, index * 600_000));
+  const remove = (...names: string[]) =>
+    tablet.change(() => {
+      const items = tablet.app.mapObjects().filter(({ name }) => names.includes(name));
+      tablet.app.deleteObjects(items, { label: '' });
+    });
+  const names = async () => {
+    for (const device of [tablet, phone, tablet]) await device.sync();
+    return [tablet, phone].map(({ app }) => app.mapObjects().map(({ name }) => name));
+  };
+  for (const name of ['Camp', 'Spring', 'Hut', 'Ford']) {
+    await phone.change(() => void phone.app.addNewItem({ type: 'marker', name, latlng: { lat: 46, lng: 8 } }));
+  }
+  expect(await names()).toEqual(Array(2).fill(['Camp', 'Spring', 'Hut', 'Ford']));
+
+  await remove('Ford'); // and signs out before that is sent
+  tablet.signIn(null, 'signed-out');
+  await remove('Camp', 'Spring', 'Hut');
+  tablet.begin();
+  tablet.signIn(user);
+  expect(await names()).toEqual(Array(2).fill(['Camp', 'Spring', 'Hut']));
+
+  tablet.signIn(user, 'expired');
+  await remove('Hut');
+  tablet.begin();
+  await remove('Spring');
+  tablet.signIn(user);
+  expect(await names()).toEqual(Array(2).fill(['Camp']));
 });

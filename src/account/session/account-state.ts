@@ -1,6 +1,7 @@
 /** Who is signed in. All open tabs share the items, so they share the session as well: a change of it reaches all. */
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
+import { setDeviceUser } from '../../objects/store/device-user';
 
 export type Session = {
   /** E-mail and call sign stay known after the service has ended the session. */
@@ -34,6 +35,7 @@ channel.addEventListener('message', ({ data }: MessageEvent<Message>) => {
 /** For this tab alone, which has read what another has stored. */
 export function takeSession(session: Session, change: AccountChange): void {
   state.session = session;
+  if (change !== 'expired') setDeviceUser(userOf(session) ?? '', session.isRemembered);
   accountListeners.tell(change);
   if (change === 'expired') globalThis.window?.dispatchEvent(new Event('quarl:session-expired'));
 }

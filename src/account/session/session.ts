@@ -1,6 +1,7 @@
 /** Signing in and out, and what keeps a session alive. `account-state.ts` tells who is signed in. */
 import { moduleState } from '../../core/module-state';
 import { oneTabAtATime } from '../../core/one-tab';
+import { setDeviceUser } from '../../objects/store/device-user';
 import { callAccountApi, requestAccount } from './account-api';
 import { loadAccountRecord, readAccountRecord, removeAccountRecord, saveAccountRecord } from './account-record';
 import {
@@ -150,8 +151,9 @@ const endOnService = (token: string): Promise<unknown> =>
 /** At the start of the app, unless somebody has signed in already. */
 export async function restoreSession(): Promise<void> {
   const stored = await loadAccountRecord();
-  if (isSignedIn() || !stored.sessionToken) return;
-  takeSession({ ...stored, isRemembered: true }, 'signed-in');
+  if (isSignedIn()) return;
+  if (stored.sessionToken) takeSession({ ...stored, isRemembered: true }, 'signed-in');
+  else if (!stored.email) setDeviceUser(''); // nor did the session of somebody run out
 }
 
 /** With the device's restore key. Tells whether somebody was signed in by it. */

@@ -3,6 +3,7 @@ import { formatErrorReport } from '../../core/error-log';
 import { resetModuleState } from '../../core/module-state';
 import { partingStore } from '../../core/storage/key-value-store';
 import { eventually } from '../../testing/eventually';
+import { setDeviceUser } from './device-user';
 import { itemTombstones, tombstonesKey } from './tombstones';
 
 const now = Date.now();
@@ -53,4 +54,26 @@ test('thousands of deletions are one write', async () => {
   await eventually(() => expect(stored()).toHaveLength(2000));
   expect(written.mock.calls.filter(([key]) => key === tombstonesKey)).toHaveLength(1);
   expect(read.mock.calls.length).toBeLessThan(20);
+});
+
+test('a deletion keeps its user, also on later pages, until another tab has brought the item back', async () => {
+  const ofOthers = () => ['a', 'b', 'c', 'd'].filter(itemTombstones.isByOthers);
+  localStorage.setItem(tombstonesKey, JSON.stringify({ a: now })); // by an older version, which knew no users
+  setDeviceUser('ann', false);
+  itemTombstones.bury('b', now);
+  await areStored('a', 'b');
+  resetModuleState();
+  itemTombstones.bury('c', now); // whoever isn't remembered is signed out with the page
+  await areStored('a', 'b', 'c');
+  expect(ofOthers()).toEqual(['b']);
+
+  setDeviceUser('bob');
+  itemTombstones.bury('d', now);
+  itemTombstones.bury('c', now);
+  await areStored('a', 'b', 'c', 'd');
+  expect(ofOthers()).toEqual(['b', 'c']);
+  localStorage.setItem(tombstonesKey, JSON.stringify({ a: now, b: now }));
+  itemTombstones.reread();
+  await areStored('a', 'b', 'd');
+  expect(itemTombstones.get('c')).toBeNull();
 });
