@@ -3,18 +3,16 @@
  * it should be. Nothing is shortened, since the user's own maps are read the same way.
  */
 import type { LatLng } from '../core/geo/lat-lng';
+import { isRecord } from '../core/is-record';
 import type { FieldReader } from '../objects/store/field-readers';
 import { normalizeHexColor } from '../objects/store/item-colors';
 import type { MapFolder, NewMapObject, ObjectId, SearchPeriod } from '../objects/store/map-object';
 import { itemFields } from '../objects/store/object-fields';
 import { isPhotoDataUrl } from '../objects/store/photo';
 
-type Outside = Record<string, unknown>;
 /** Undefined for what isn't usable; null where the user has chosen to have nothing. */
 type Reader = (value: unknown) => unknown;
 
-export const isRecord = (value: unknown): value is Outside =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** Undefined for a file that is no JSON, or torn. */

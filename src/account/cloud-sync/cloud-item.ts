@@ -1,4 +1,5 @@
 /** Map items as the account service keeps them: the newer version of an item wins, and a deletion is a version too. */
+import { isRecord } from '../../core/is-record';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 
@@ -26,9 +27,6 @@ export function hashCloudItem(text: string): string {
 export const hashOf = (item: MapObject): string => hashCloudItem(JSON.stringify(toCloudItemData(item)));
 
 export const timeOf = (item?: Pick<MapObject, 'updatedAt'>): number => Number(item?.updatedAt) || 0;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isId = (value: unknown): value is ObjectId =>
   typeof value === 'number' || (typeof value === 'string' && value !== '');

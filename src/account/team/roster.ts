@@ -1,5 +1,6 @@
 /** The members of a rescue team with their contacts, roles and what a medic needs to know. It stays on the device. */
 import { translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { createRecordList, readText, type Stored } from '../../ui/records/record-list';
 
 const textFields = [
@@ -28,10 +29,9 @@ export const roster = createRecordList<MemberFields>({
 
 /** Null for what is no member. Fields that only other programs know are kept. */
 export function readMemberFields(record: unknown): MemberFields | null {
-  if (typeof record !== 'object' || record === null) return null;
-  const given = record as Record<string, unknown>;
-  const texts = Object.fromEntries(textFields.map((field) => [field, readText(given[field])])) as MemberFields;
-  return texts.name ? { ...given, ...texts, role: texts.role || 'Member' } : null;
+  if (!isRecord(record)) return null;
+  const texts = Object.fromEntries(textFields.map((field) => [field, readText(record[field])])) as MemberFields;
+  return texts.name ? { ...record, ...texts, role: texts.role || 'Member' } : null;
 }
 
 export const listSpecializations = ({ specializations }: MemberFields): string[] =>

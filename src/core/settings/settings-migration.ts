@@ -1,4 +1,5 @@
 /** Brings stored settings up to date. A second run changes nothing. */
+import { isRecord } from '../is-record';
 import { defaultBaseLayer, type Settings } from './settings';
 
 const vectorBases = new Set([
@@ -106,9 +107,10 @@ export function migrateSettings(record: Settings, stored: object | null): boolea
   // A damaged record must not keep the app from starting.
   if (typeof record.baseLayer !== 'string') record.baseLayer = defaultBaseLayer;
   if (!Array.isArray(record.styleTweaks)) record.styleTweaks = [];
-  const overlays: unknown = record.overlayState;
-  const isSound = typeof overlays === 'object' && overlays !== null && !Array.isArray(overlays);
-  record.overlayState = Object.fromEntries(Object.entries(isSound ? overlays : {}).filter(([, entry]) => entry));
+  const { overlayState } = record;
+  record.overlayState = Object.fromEntries(
+    Object.entries(isRecord(overlayState) ? overlayState : {}).filter(([, entry]) => entry),
+  );
   const before = JSON.stringify(record);
   replaceBase(record);
   dropRetiredOverlays(record);

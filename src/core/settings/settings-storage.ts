@@ -6,6 +6,7 @@
 import { timeBootPhase, timeBootPhaseSync } from '../boot-trace';
 import { attempt, recordError } from '../error-log';
 import { translateText } from '../i18n/translation';
+import { isRecord } from '../is-record';
 import { moduleState } from '../module-state';
 import type { Receipts } from '../storage/journal';
 import { kvStore, type StoreStep } from '../storage/key-value-store';
@@ -37,9 +38,6 @@ const state = moduleState(() => ({
   lastSave: Promise.resolve(),
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
-
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function readSettingsMirror(storage?: Storage): Partial<Settings> | null {
   try {

@@ -1,5 +1,6 @@
 /** Takes the known fields of a detection that came as a record: bridges and relays can send anything. */
-import { asList, isRecord } from '../checked-records';
+import { isRecord } from '../../core/is-record';
+import { asList } from '../checked-records';
 import type { CotDetection, CotPoint } from './cot-record';
 
 type Check = (value: unknown) => unknown;

@@ -3,8 +3,9 @@
  * an ordinary drawing. Where the record is too long for the channel, its id says that it comes another way.
  */
 import { decodeBase64, encodeBase64Now } from '../../core/base64';
+import { isRecord } from '../../core/is-record';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
-import { isRecord, parseJson } from '../checked-records';
+import { parseJson } from '../checked-records';
 import { writeElement } from './xml-tree';
 
 export type EmbeddedItem = { data: Partial<MapObject> } | { ref: ObjectId } | { del: ObjectId };

@@ -1,10 +1,11 @@
 /** Reads GeoJSON features. Those that this app has written come back as the items that they were. */
 import type { Position } from 'geojson';
 import type { LatLng } from '../../core/geo/lat-lng';
+import { isRecord } from '../../core/is-record';
 import { areaColor, defaultObjectColor, highlightColor } from '../../objects/store/item-colors';
 import type { NewMapObject } from '../../objects/store/map-object';
 import { isAssignmentKind, kindOf } from '../../objects/store/object-kinds';
-import { asList, isRecord, readColor, readItem, readPeriods } from '../checked-records';
+import { asList, readColor, readItem, readPeriods } from '../checked-records';
 import { parseTimeMs } from './item-shapes';
 import { keepPlaces, type ReadItem, type Reading, toPlace } from './read-items';
 import { findRangeCentre, findSectorCentre } from './shape-centres';

@@ -5,9 +5,10 @@
 import type { LatLng } from '../../core/geo/lat-lng';
 import { wrapLongitude } from '../../core/geo/utm';
 import { translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { makeRandomId } from '../../core/random-id';
 import type { NewMapObject } from '../../objects/store/map-object';
-import { asList, isRecord, readFolders, readItem, readPeriods, readPoint } from '../checked-records';
+import { asList, readFolders, readItem, readPeriods, readPoint } from '../checked-records';
 import type { AnySnapshot } from '../saved-maps/snapshot';
 
 const kinds = 'marker clue waypoint line polygon circle sector highlight buffer route'.split(' ');

@@ -3,11 +3,12 @@
  * photos and is read when it is used. Another page of the app can change them at any time, so nothing is kept in memory.
  */
 import { translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { makeRandomId } from '../../core/random-id';
 import type { StoreStep } from '../../core/storage/database';
 import { kvStore } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
-import { isRecord, parseJson } from '../checked-records';
+import { parseJson } from '../checked-records';
 import { type AnySnapshot, isSnapshot, snapshotMap } from './snapshot';
 
 export type SavedMapInfo = { id: string; name: string; desc: string; savedAt: number; objectCount: number };

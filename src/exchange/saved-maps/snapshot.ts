@@ -1,6 +1,7 @@
 /** The whole map at one moment: its items, folders and search periods, its title and its view. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
@@ -21,7 +22,7 @@ import {
 } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
 import { forgetUndo } from '../../ui/undo-banner';
-import { isRecord, readFolders, readItem, readPeriods, readPoint } from '../checked-records';
+import { readFolders, readItem, readPeriods, readPoint } from '../checked-records';
 
 export type MapSnapshot = {
   objects: Partial<MapObject>[];

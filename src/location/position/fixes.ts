@@ -5,6 +5,7 @@
 import { normalizeDegrees } from '../../core/geo/great-circle';
 import type { PositionFix } from '../../core/geo/position-fix';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 
 export type { PositionFix };
 
@@ -13,7 +14,6 @@ export type OnError = (error: unknown) => void;
 
 export type FixRejection = 'no-position' | 'no-coords' | 'not-a-number' | 'not-finite' | 'out-of-range' | 'null-island';
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isFiniteNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
 /** Why a position can't be used, or null when it can. */

@@ -3,19 +3,17 @@
  * sources are pointed at the archive, and it loads nothing but that and the app's own fonts and sprites.
  */
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl';
+import { isRecord } from '../../core/is-record';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
 import type { RegisteredArchive } from '../renderer/registered-archives';
 import { archiveSource, plainText, strangersName } from './archive-source';
 
 type Fields = Record<string, unknown>;
 
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Reads a style document, also one that is written as text or wrapped in a field `style`. */
 export function parseStyleDocument(candidate: unknown): StyleSpecification | null {
   let value = candidate;
-  while (typeof value === 'string' || (isFields(value) && value.style)) {
+  while (typeof value === 'string' || (isRecord(value) && value.style)) {
     if (typeof value !== 'string') {
       value = (value as Fields).style;
       continue;
@@ -26,7 +24,7 @@ export function parseStyleDocument(candidate: unknown): StyleSpecification | nul
       return null; // plain text, such as the name of a style
     }
   }
-  const isStyle = isFields(value) && value.version === 8 && isFields(value.sources) && Array.isArray(value.layers);
+  const isStyle = isRecord(value) && value.version === 8 && isRecord(value.sources) && Array.isArray(value.layers);
   return isStyle ? (value as unknown as StyleSpecification) : null;
 }
 
@@ -85,7 +83,7 @@ export function rebindEmbeddedStyle(original: StyleSpecification, archive: Regis
   const { attribution, name, sky, light, projection } = original as StyleSpecification & { attribution?: unknown };
   const credit = plainText(archive.record.attribution) || plainText(attribution);
   const sources = Object.entries(original.sources as unknown as Record<string, Fields>)
-    .filter(([, source]) => isFields(source) && (source.type === 'vector' || loadsNothing(source)))
+    .filter(([, source]) => isRecord(source) && (source.type === 'vector' || loadsNothing(source)))
 
     .map(([id, source]) => [
       renameSource(id),
@@ -96,7 +94,7 @@ export function rebindEmbeddedStyle(original: StyleSpecification, archive: Regis
   }
   const ownSources = Object.fromEntries(sources) as Record<string, SourceSpecification>;
   const isDrawable = (layer: LayerSpecification): boolean =>
-    isFields(layer) && (!('source' in layer) || Object.hasOwn(ownSources, renameSource(layer.source as string)));
+    isRecord(layer) && (!('source' in layer) || Object.hasOwn(ownSources, renameSource(layer.source as string)));
   return {
     version: 8,
     ...(name && { name }),

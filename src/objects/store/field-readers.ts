@@ -1,5 +1,6 @@
 /** Make single values from outside safe: null for what isn't usable. */
 import type { LatLng } from '../../core/geo/lat-lng';
+import { isRecord } from '../../core/is-record';
 
 /** `isWhole` leaves the user's own texts and lists as long as they are. */
 export type FieldReader = (value: unknown, isWhole?: boolean) => unknown;
@@ -7,8 +8,7 @@ export type FieldReader = (value: unknown, isWhole?: boolean) => unknown;
 const maxPoints = 100_000;
 const maxRadii = 64;
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-const asText = (value: unknown): string => (value == null || isRecord(value) ? '' : String(value));
+const asText = (value: unknown): string => (value === undefined || typeof value === 'object' ? '' : String(value));
 
 export const textUpTo =
   (length: number) =>

@@ -1,4 +1,5 @@
 /** Makes an item of a record from outside: peers, TAK links, radios, the account and plugins. */
+import { isRecord } from '../../core/is-record';
 import type { MapObject } from './map-object';
 import { itemFields } from './object-fields';
 
@@ -7,9 +8,9 @@ import { itemFields } from './object-fields';
  * texts and lists as long as they are.
  */
 export function sanitizeMapObject(record: unknown, isWhole = false): MapObject | null {
-  if (typeof record !== 'object' || record === null) return null;
+  if (!isRecord(record)) return null;
   // Copied by spreading, which leaves the prototype alone. An item can only be on the move here.
-  const { _moving, ...item } = record as Record<string, unknown>;
+  const { _moving, ...item } = record;
   for (const [field, { read }] of itemFields) {
     if (read && item[field] !== undefined) item[field] = read(item[field], isWhole);
   }

@@ -1,5 +1,6 @@
 /** The ids of deleted items, so that older copies from elsewhere don't bring them back. */
 import { recordError } from '../../core/error-log';
+import { isRecord } from '../../core/is-record';
 import { moduleState } from '../../core/module-state';
 import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
 import { readLocalText } from '../../core/storage/local-text';
@@ -21,7 +22,7 @@ const sameMoment = 2000;
 function readEntries(key: string): [name: string, value: unknown][] {
   try {
     const stored: unknown = JSON.parse(readLocalText(key) ?? '{}');
-    return stored && typeof stored === 'object' && !Array.isArray(stored) ? Object.entries(stored) : [];
+    return isRecord(stored) ? Object.entries(stored) : [];
   } catch {
     return [];
   }

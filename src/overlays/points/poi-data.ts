@@ -1,5 +1,6 @@
 /** What a file of points holds, and its checksum, which tells whether it was changed since. */
 import { markForTranslation } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { isOverpassStyle, type OverpassStyleKey, type PoiFeature } from './overpass-styles';
 
 export const poiFormat = 'quarlith-pois';
@@ -48,8 +49,6 @@ export async function poiDataChecksum(text: Blob): Promise<string | null> {
     return null;
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /** True also for a file without a checksum, and where the browser can't make one. */
 export async function verifyPoiChecksum(file: unknown): Promise<boolean> {

@@ -1,5 +1,6 @@
 /** The user's pack list. */
 import { translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { createRecordList, readText, type Stored } from '../../ui/records/record-list';
 
 export type GearFields = {
@@ -26,8 +27,8 @@ export const gearList = createRecordList<GearFields>({
 
 /** Null for what is no item. */
 export function readGearFields(record: unknown): GearFields | null {
-  if (typeof record !== 'object' || record === null) return null;
-  const { name, category, weight, unit, qty, worn, notes, checked } = record as Record<string, unknown>;
+  if (!isRecord(record)) return null;
+  const { name, category, weight, unit, qty, worn, notes, checked } = record;
   if (!readText(name)) return null;
   return {
     name: readText(name),

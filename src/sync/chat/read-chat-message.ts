@@ -1,3 +1,4 @@
+import { isRecord } from '../../core/is-record';
 import { readId, readNumber, textLike, textUpTo } from '../../objects/store/field-readers';
 import type { ChatMessage } from '../links/chat-message';
 import { readSyncColor } from '../session/identity';
@@ -17,7 +18,7 @@ const isRecording = (content: unknown): content is string =>
 
 /** Makes a message of what a stranger sent. Null when it isn't one. */
 export function sanitizeChatMessage(value: unknown): ChatMessage | null {
-  if (typeof value !== 'object' || value === null) return null;
+  if (!isRecord(value)) return null;
   const raw = value as Record<keyof ChatMessage, unknown>;
   const id = readId(raw.id);
   const type = raw.type === 'audio' ? 'audio' : 'text';

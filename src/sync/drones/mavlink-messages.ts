@@ -1,4 +1,5 @@
 /** What the messages of a drone say: as bytes, or as JSON from a bridge. */
+import { isRecord } from '../../core/is-record';
 import { type MavlinkFrame, MavlinkMessageId, type MavlinkMessageName } from './mavlink-frames';
 
 export type Attitude = { rollDeg: number; pitchDeg: number; yawDeg: number };
@@ -121,9 +122,6 @@ export const decodeMavlinkMessage = ({ msgId, payload }: MavlinkFrame): MavlinkU
 type JsonRecord = Record<string, unknown>;
 /** A number of the record; bridges may write it as a text. */
 type Field = (name: string, absent?: number) => number;
-
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** In the order in which they are tried. */
 const jsonMessages: [name: MavlinkMessageName, read: (field: Field, fields: JsonRecord) => MavlinkUpdate | null][] = [

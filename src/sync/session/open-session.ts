@@ -1,5 +1,6 @@
 /** One session: what this device says in it, and what it makes of what the others say. */
 import { attempt } from '../../core/error-log';
+import { isRecord } from '../../core/is-record';
 import { readNumber } from '../../objects/store/field-readers';
 import type { ObjectId } from '../../objects/store/map-object';
 import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
@@ -20,8 +21,6 @@ const gatheringTime = 50;
 const mostAtOnce = 500;
 
 type Arrival = { type: 'obj' | 'del'; payload: Payload; from: string };
-
-const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
 
 export class OpenSession implements ChannelEvents {
   readonly code: string;
@@ -96,7 +95,7 @@ export class OpenSession implements ChannelEvents {
   }
 
   onMessage(type: ReceivedType, payload: unknown, from: string): void {
-    if (!isPayload(payload)) return;
+    if (!isRecord(payload)) return;
     if (type === 'hi') this.#greet(payload, from);
     if (type === 'pos') handlePeerPosition(payload, from);
     if (type === 'chat') teamEvents.chat.tell(payload);

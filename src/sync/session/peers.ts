@@ -1,4 +1,5 @@
 /** The other members of the session, as they were last heard. Whoever shows them listens to `teamEvents.peers`. */
+import { isRecord } from '../../core/is-record';
 import { moduleState } from '../../core/module-state';
 import { readNumber, readPlace, textUpTo } from '../../objects/store/field-readers';
 import { isPeerId } from '../links/peer-id';
@@ -45,7 +46,6 @@ const readName = textUpTo(48);
 const readTerm = textUpTo(32);
 
 type Payload = Record<string, unknown>;
-const isPayload = (value: unknown): value is Payload => typeof value === 'object' && value !== null;
 
 /** What a payload says of its sender. What it leaves out, or gets wrong, isn't there. */
 function readMember({ name, role, team, color, peerId, session }: Payload): Partial<SyncPeer> {
@@ -78,7 +78,7 @@ export function addSyncPeer(key: string): void {
 }
 
 export function handlePeerHello(payload: unknown, key: string): void {
-  if (!isPayload(payload)) return;
+  if (!isRecord(payload)) return;
   changePeer(key, { ...readMember(payload), heardAt: Date.now(), frozen: false });
   dropDuplicatePeers(key);
   teamEvents.peers.tell();
@@ -95,7 +95,7 @@ function agePosition({ ts: last, placedAt }: Partial<SyncPeer> = {}, ts: number,
 
 export function handlePeerPosition(payload: unknown, key: string): void {
   const place = readPlace(payload);
-  if (!isPayload(payload) || !place) return;
+  if (!isRecord(payload) || !place) return;
   const heading = readNumber(payload.heading);
   const now = Date.now();
   const ts = readNumber(payload.ts) ?? now;

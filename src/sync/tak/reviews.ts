@@ -1,8 +1,9 @@
 /** What was decided about the reports of detectors, on this device or by the team. It outlives the page. */
+import { isRecord } from '../../core/is-record';
 import { moduleState } from '../../core/module-state';
 import { writeLastingText } from '../../core/storage/lasting-text';
 import { readLocalText } from '../../core/storage/local-text';
-import { isRecord, parseJson } from '../../exchange/checked-records';
+import { parseJson } from '../../exchange/checked-records';
 import { checkDetection } from '../../exchange/cot/check-detection';
 import type { CotDetection } from '../../exchange/cot/cot-record';
 

@@ -1,0 +1,3 @@
+/** For values from outside. Lists are no records. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
