@@ -71,6 +71,38 @@ test('without a network the map is where it was, with its names and the user’s
   await expect.poll(() => listDrawn("layer.id.startsWith('markers3d')")).not.toEqual([]);
 });
 
+/** A vector tile with one path across it. */
+const pathTile = Buffer.from('Gi94AgoHc3RyZWV0cxIREgIAABgCIgkJAIBACoBA/z8aBGtpbmQiBgoEcGF0aCiAIA==', 'base64');
+
+test('a map that was seen from afar alone says so when looked at closely, until the network is back', async ({
+  page,
+  context,
+}) => {
+  let finest = 9;
+  await context.route('https://tiles.versatiles.org/**', (route) => {
+    const zoom = Number(new URL(route.request().url()).pathname.split('/').at(-3));
+    if (zoom > finest) return route.abort();
+    const body = zoom > 9 ? pathTile : '';
+    return route.fulfill({ body, headers: { 'Access-Control-Allow-Origin': '*' } });
+  });
+  await openWithWorker(page);
+  const note = page.locator('#missingDetail');
+  await page.evaluate('_quarlMap.jumpTo({ center: [8.5, 47.3], zoom: 9 })');
+  await waitForMap(page);
+  await expect(note).toBeEmpty();
+
+  await context.setOffline(true);
+  await page.evaluate('_quarlMap.jumpTo({ center: [8.5, 47.3], zoom: 13 })');
+  await expect(note).toHaveText('Overview only, without detail');
+
+  finest = 14;
+  await context.setOffline(false);
+  await expect
+    .poll(() => page.evaluate('_quarlMap.queryRenderedFeatures().map(({ properties }) => properties.kind)'))
+    .toContain('path');
+  await expect(note).toBeEmpty();
+});
+
 test('the language can be changed without a network', async ({ page, context }) => {
   const german = readdirSync('dist/assets').find((name) => /^de-.*\.js$/.test(name));
   await openWithWorker(page);

@@ -8,7 +8,7 @@ import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
 import { type AttemptStep, mapDiagnostics } from './map-diagnostics';
 import { rasterFadeMs } from './raster-tile-size';
-import { worldFileMaxZoom, worldFileTag } from './world-tile-source';
+import { detailOfTag, worldFileTag } from './world-tile-source';
 
 type Tile = {
   state: string;
@@ -64,6 +64,10 @@ export function attemptThreeTimes(
   else map.once(later[0] as 'idle', () => attemptThreeTimes(map, attempt, report, later));
 }
 
+/** The zoom that the tile's detail is of: the renderer cuts tiles that aren't there out of coarser ones. */
+const detailOf = ({ etag, tileID }: Tile, finest: number): number =>
+  Math.min(tileID.canonical.z, detailOfTag(etag), finest);
+
 /**
  * Loads some tiles of a source anew. The renderer's own operation reloads them all, and takes those from the map that then
  * fail: with a poor network that would be most of what is on the screen.
@@ -75,8 +79,11 @@ export function reloadTiles(
 ): void {
   const manager = internalsOf(map).style?.tileManagers?.[sourceId];
   if (!manager) return;
+  const { maxzoom = Number.POSITIVE_INFINITY } = manager.getSource?.() ?? {};
   const hasFailed = (tile: Tile) => tile.state === 'errored';
-  const isMissing = (tile: Tile) => hasFailed(tile) || tile.etag === worldFileTag;
+  const isCoarse = (tile: Tile) =>
+    tile.etag === worldFileTag || detailOf(tile, maxzoom) < Math.min(tile.tileID.canonical.z, maxzoom);
+  const isMissing = (tile: Tile) => hasFailed(tile) || isCoarse(tile);
   const isAsked = (tile: Tile) => isWanted(tile.tileID.canonical, isMissing(tile));
   manager._outOfViewCache.filter((tile) => !isAsked(tile));
   for (const id of manager._inViewTiles.getAllIds()) {
@@ -114,10 +121,8 @@ function listBasemapTiles(map: RendererMap | MapView, isGap: IsGap): { shown: Sh
     for (const tileId of manager._inViewTiles.getAllIds()) {
       const tile = manager._inViewTiles.getTileById(tileId);
       const { canonical } = tile.tileID;
-      // The renderer cuts tiles that aren't there out of coarser ones.
-      const finest = tile.etag === worldFileTag ? worldFileMaxZoom : maxzoom;
       if (tile.hasData() && !isGap(id, canonical))
-        basemap.shown.push({ tile: canonical, drawn: Math.min(canonical.z, finest) });
+        basemap.shown.push({ tile: canonical, drawn: detailOf(tile, maxzoom) });
     }
   }
   return basemap;

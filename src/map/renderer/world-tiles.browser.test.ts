@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../testing/eventually';
 import { fetchWorldTile } from './world-tiles';
 
-const service = vi.fn<() => Promise<Response>>();
+const service = vi.fn<(url: string) => Promise<Response>>();
 const serviceReturns = vi.fn();
 const fetchTile = async (address: string, signal = new AbortController().signal) =>
   (await fetchWorldTile(`quarl-shortbread://${address}|https://tiles.test/${address}`, signal, serviceReturns)).data;
@@ -15,7 +15,7 @@ const text = (tile: ArrayBuffer) => new TextDecoder().decode(tile);
 
 beforeEach(() => {
   const fetchFile = globalThis.fetch;
-  vi.stubGlobal('fetch', (url: string) => (url.startsWith('https://tiles.test') ? service() : fetchFile(url)));
+  vi.stubGlobal('fetch', (url: string) => (url.startsWith('https://tiles.test') ? service(url) : fetchFile(url)));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   serviceReturns.mockReset();
   service.mockReset();
@@ -37,12 +37,16 @@ test('without the service, coarse tiles come from the app’s world map and deep
   expect(service).toHaveBeenCalledOnce();
 });
 
-test('without the service, a tile that was seen before is shown again', async () => {
-  const cache = await caches.open('quarlith-tiles-readable-v1');
-  await cache.put('https://tiles.test/9/5/6', new Response('seen before'));
-  service.mockImplementation(unreachable);
-  await fetchTile('2/2/1');
+test('without the service, a tile that was seen before is shown again, and doesn’t pass for its return', async () => {
+  const seen = 'https://tiles.test/9/5/6';
+  await (await caches.open('quarlith-tiles-readable-v1')).put(seen, new Response('seen before'));
+  // As the service worker does
+  service.mockImplementation((url) => (url === seen ? answer('seen before')() : unreachable()));
+  await expect(fetchTile('10/10/12')).rejects.toMatchObject({ status: 404 });
   expect(text(await fetchTile('9/5/6'))).toBe('seen before');
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(service).toHaveBeenCalledTimes(3); // and it is asked for on
+  expect(serviceReturns).not.toHaveBeenCalled();
 });
 
 test('a service that doesn’t answer is given up after a while, and reported when it is back', async () => {

@@ -5,7 +5,7 @@
 import type { PMTiles } from 'pmtiles';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { worldFileMaxZoom, worldFileTag, worldTileScheme } from './world-tile-source';
+import { tileTag, worldFileMaxZoom, worldFileTag, worldTileScheme } from './world-tile-source';
 
 const worldFile = '/data/world.pmtiles';
 const answerLimit = 5000; // ms until the service begins to answer
@@ -16,7 +16,7 @@ const unreachable = [502, 503, 504]; // 503 is also the service worker's answer 
 
 const state = moduleState(() => ({
   world: null as Promise<PMTiles> | null,
-  /** The last tile that the service didn't deliver; empty while it can be reached. */
+  /** The last tile that neither the service nor a cache delivered; empty while the service can be reached. */
   missing: '',
 }));
 
@@ -28,14 +28,14 @@ export async function fetchWorldTile(
   url: string,
   signal: AbortSignal,
   onServiceReturn: () => void,
-): Promise<{ data: ArrayBuffer; etag?: string }> {
+): Promise<{ data: ArrayBuffer; etag: string }> {
   const [address, serviceUrl] = url.slice(`${worldTileScheme}://`.length).split('|');
+  const [z, x, y] = address.split('/').map(Number);
   if (serviceUrl) {
     const tile = await fetchServiceTile(serviceUrl, signal);
-    if (tile) return { data: tile };
+    if (tile) return { data: tile, etag: tileTag(z) };
     probeService(serviceUrl, onServiceReturn);
   }
-  const [z, x, y] = address.split('/').map(Number);
   if (z > worldFileMaxZoom) throw tileError(404);
   state.world ??= openWorldFile();
   const tile = await (await state.world).getZxy(z, x, y);
@@ -45,9 +45,10 @@ export async function fetchWorldTile(
 /** Null when neither the service nor the service worker's cache has an answer. */
 async function fetchServiceTile(url: string, signal: AbortSignal): Promise<ArrayBuffer | null> {
   if (isOnline() && !state.missing) return requestTile(url, signal);
-  if (state.missing) state.missing = url;
   const stored = await globalThis.caches?.match(url, { ignoreVary: true }); // only secure pages have caches
-  return stored?.ok ? stored.arrayBuffer() : null;
+  if (stored?.ok) return stored.arrayBuffer();
+  if (state.missing) state.missing = url;
+  return null;
 }
 
 /** Null when the service can't be reached. Any other failure is the tile's own. */
