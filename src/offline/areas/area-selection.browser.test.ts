@@ -85,6 +85,16 @@ test('the zoom levels offered are those of the basemap, also of one chosen meanw
   expect(element<HTMLButtonElement>('areaDownloadBtn').disabled).toBe(true);
 });
 
+test('a map that would have no trails is called an overview before it is downloaded', async () => {
+  await startAreaSelect();
+  const warnings = [9, 11, 12].map((zoom) => {
+    element<HTMLInputElement>('areaMaxZ').value = String(zoom);
+    areas.onAreaSelectZoomChange();
+    return text('areaEstimate')?.includes('Overview only, without detail');
+  });
+  expect(warnings).toEqual([true, true, false]);
+});
+
 test('a new style brings the box back', async () => {
   await startAreaSelect();
   map.setStyle({ version: 8, sources: {}, layers: [] }, { diff: false });
