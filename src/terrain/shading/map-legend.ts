@@ -8,7 +8,7 @@ import { draw, html, nothing, type TemplateResult } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { foldLegendWhenCramped } from './fold-legend';
 import { aspectSectors, glowSeen, hexColor, type Palette, slopeBands, sunShadeColors } from './shading-colors';
-import { slopeCoverageNote } from './slope-coverage';
+import { type CoverageNote, coverageNote } from './shading-coverage';
 import { sunShadeTimeLabel } from './sun-time';
 import { currentTerrainBands } from './terrain-bands';
 import { terrainBandLabel } from './terrain-bands-text';
@@ -54,14 +54,18 @@ function sunSection(): TemplateResult {
   ]);
 }
 
+function coverageLine(about: CoverageNote['about']): TemplateResult | typeof nothing {
+  const note = coverageNote();
+  return note?.about === about ? html`<p class="map-legend-note">${note.text}</p>` : nothing;
+}
+
 const dayPalette = (): Palette => (settings.colorblind ? 'colorblind' : 'color');
 
 function slopeSection(): TemplateResult {
   const rows = slopeBands.map(
     (band): Row => [band.label, isRedLight() ? glowSeen(band.redLight) : hexColor(band[dayPalette()])],
   );
-  const note = slopeCoverageNote();
-  return legendSection('Slope angle', rows, note ? html`<p class="map-legend-note">${note}</p>` : nothing);
+  return legendSection('Slope angle', rows, coverageLine('steeper'));
 }
 
 const aspectSection = (): TemplateResult =>
@@ -70,22 +74,29 @@ const aspectSection = (): TemplateResult =>
     aspectSectors.map((sector): Row => [sector.label, hexColor(sector[dayPalette()])]),
   );
 
-const sections = new Map<string, () => TemplateResult>([
+type Sections = [overlay: string, section: () => TemplateResult][];
+
+const shadingSections: Sections = [
   ['slopeAngle', slopeSection],
   ['slopeAspect', aspectSection],
   ['sunShade', sunSection],
   ['terrainBands', bandsSection],
+];
+const feedSections: Sections = [
   ['avalanche', () => legendSection('Avalanche danger', avalancheLevels)],
   ['huntUnits', () => legendSection('Hunt units (FWS)', huntUnitStatuses)],
-]);
+];
+
+const drawShown = (sections: Sections): TemplateResult[] =>
+  sections.filter(([key]) => isOverlayOnMap(key)).map(([, section]) => section());
 
 export function renderMapLegend(): void {
   const box = document.getElementById('mapLegend');
   if (!box) return;
-  const shown = [...sections].filter(([key]) => isOverlayOnMap(key)).map(([, section]) => section());
-  box.hidden = shown.length === 0;
-  draw('mapLegendSections', html`${shown}`);
-  draw('mapLegendFoldedNote', html`${(isOverlayOnMap('slopeAngle') && slopeCoverageNote()) || nothing}`);
+  const [shadings, feeds] = [drawShown(shadingSections), drawShown(feedSections)];
+  box.hidden = shadings.length + feeds.length === 0;
+  draw('mapLegendSections', html`${shadings}${coverageLine('missing')}${feeds}`);
+  draw('mapLegendFoldedNote', html`${coverageNote()?.text ?? nothing}`);
   const legend = box.querySelector('details');
   if (legend) foldLegendWhenCramped(legend);
 }

@@ -184,18 +184,26 @@ test('red light turns the slopes into brightness, in the legend too, above the s
   document.documentElement.dataset.nightmode = nightmode;
 });
 
-test('the legend says so while ground in view has no elevation', async () => {
+test('the legend says once what the shadings in view leave out, and what makes slopes look flatter at theirs', async () => {
   let isServed = false;
   answerRequests((url) => {
     const asked = elevationTileOf(url);
-    return isServed && asked ? drawElevationTile(slopeOf(32), asked) : undefined;
+    return isServed && asked ? drawElevationTile(() => 500, asked) : undefined;
   });
+  const rows = () => document.getElementById('mapLegendSections')?.textContent?.replace(/\s+/g, ' ').trim();
   currentMap()?.jumpTo({ center: [8, 46.5], zoom: 12 });
-  await toggleSlopeAngle(true);
-  await eventually(() => expect(legend()).toContain('Elevation is missing'));
+  await toggleSlopeAspect(true);
+  await toggleSunShade(true);
+  await eventually(() => expect(rows()).toMatch(/NW Sun.* below the horizon Elevation is missing[^A-Z]*$/));
   isServed = true;
   retryFailedTiles();
-  await eventually(() => expect(legend()).not.toContain('Elevation is missing'));
+  await eventually(() => expect(rows()).toMatch(/ below the horizon$/));
+
+  currentMap()?.jumpTo({ zoom: 10 });
+  await toggleSlopeAngle(true);
+  await eventually(() => expect(rows()).toMatch(/60°\+ Zoom in: ground can be steeper than shown Aspect.* horizon$/));
+  await toggleSlopeAngle(false);
+  await eventually(() => expect(rows()).not.toContain('steeper'));
 });
 
 test('a tile that is asked for anew while it is on its way gets the newest picture twice', async () => {

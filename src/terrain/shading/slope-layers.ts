@@ -12,8 +12,8 @@ import { switchOverlay } from '../../map/overlays/overlay-switch';
 import { syncOverlays, wireLayerSync } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import { renderMapLegend } from './map-legend';
+import { followCoverage } from './shading-coverage';
 import { ensureComputedDem, releaseElevation } from './shading-elevation';
-import { followSlopeCoverage, forgetSlopeCoverage } from './slope-coverage';
 import { forgetSlopeTiles, slopeMode, terrainBandsMode } from './slope-tiles';
 import { chosenSunTime, sunShadeMode, sunShadeTimeLabel } from './sun-time';
 import { syncSunTimeBar } from './sun-time-bar';
@@ -93,8 +93,7 @@ function createSlopeLayer(key: ShadingKey): TileLayer {
 }
 
 function showCompanions(): void {
-  if (isOverlayOnMap('slopeAngle')) followSlopeCoverage(renderMapLegend);
-  else forgetSlopeCoverage();
+  followCoverage(shadingKeys.filter(isOverlayOnMap), renderMapLegend);
   syncSunTimeBar();
   renderMapLegend();
 }

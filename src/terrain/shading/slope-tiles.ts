@@ -10,8 +10,8 @@ import { recordFailedTile } from '../../map/renderer/failed-tiles';
 import { type Shading, tileRowCenterLat } from './shade-pixels';
 import { shadeTile } from './shade-tile';
 import type { SlopePalette } from './shading-colors';
+import { elevationOfZoom, noteTileElevation, type TileElevation } from './shading-coverage';
 import { findElevation } from './shading-elevation';
-import { elevationOfZoom, noteTileElevation, type TileElevation } from './slope-coverage';
 import { sunTimeOfMode } from './sun-time';
 import { currentTerrainBands, hashTerrainBandSpec, normalizeTerrainBandSpec } from './terrain-bands';
 
@@ -134,7 +134,7 @@ export const answerSlopeTile: AddProtocolAction = async ({ url }, { signal }) =>
   const overlay = overlayOfMode(mode);
   const { png, elevation, isFinal } = await requestNewest(overlay, tile, mode, signal);
   if (!isFinal) recordFailedTile(`gl-ov-${overlay}`, tile);
-  if (overlay === 'slopeAngle') noteTileElevation(tile, elevation);
+  noteTileElevation(overlay, tile, elevation);
   return { data: png ?? new ArrayBuffer(0) };
 };
 
