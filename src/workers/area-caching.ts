@@ -1,8 +1,7 @@
 /** Stores the tiles of an area when a page asks for it. */
 import { clampToGrid, latToTileY, lonToTileX } from '../archives/tile-maths';
 import { type MessageToWorker, TILE_CACHE_NAME } from '../core/tile-caches';
-import { keep } from './kept-responses';
-import { notifyTileCachePut } from './stored-tiles';
+import { keepTile } from './kept-responses';
 
 const limit = 12_000; // tiles
 const groupSize = 8;
@@ -40,9 +39,7 @@ async function cacheTile(cache: Cache, url: string): Promise<boolean> {
   const request = new Request(url, { mode: 'no-cors' });
   const response = await fetch(request);
   if (!response.ok && response.type !== 'opaque') return false;
-  if (!(await keep(request, response, TILE_CACHE_NAME))) return false;
-  notifyTileCachePut(url, response);
-  return true;
+  return keepTile(request, response, TILE_CACHE_NAME);
 }
 
 /** Answers how many tiles are new. */

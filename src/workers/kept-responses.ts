@@ -4,6 +4,7 @@ import { findInCache } from '../core/find-in-cache';
 import { CACHE_NAME } from './app-cache';
 import { readInTime } from './cache-patience';
 import { isArchiveFile } from './request-kind';
+import { notifyTileCachePut } from './stored-tiles';
 
 const lastPatience = 20_000; // ms
 
@@ -50,4 +51,11 @@ export async function keep(request: Request, response: Response, cacheName: stri
   } catch {
     return false;
   }
+}
+
+/** The pages hear of it, and count the tile. */
+export async function keepTile(request: Request, response: Response, cacheName: string): Promise<boolean> {
+  const isKept = await keep(request, response, cacheName);
+  if (isKept) notifyTileCachePut(request.url, response);
+  return isKept;
 }

@@ -1,9 +1,9 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
-import { VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
+import { READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { wait } from '../core/timing';
 import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
 import { readInTime } from './cache-patience';
-import { findKept, findKeptAnywhere, keep, mayKeep, searchCaches } from './kept-responses';
+import { findKept, findKeptAnywhere, keep, keepTile, mayKeep, searchCaches } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import { tileStorePaused } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
@@ -76,12 +76,20 @@ const findPage = (): Promise<Response | undefined> => findKeptAnywhere(new Reque
 export const answerTileDescription = (request: Request, keepAlive: KeepAlive): Promise<Response> =>
   preferNetwork(fetchAndKeep(request, VECTOR_CHROME_CACHE_NAME, keepAlive), () => findKeptAnywhere(request));
 
+/** Of the pictures that other hosts send, the page may read those on the map alone: they are tiles of the user's own sources. */
+const isMapImage = ({ destination }: Request, { headers }: Response): boolean =>
+  destination === 'image' || headers.get('Content-Type')?.startsWith('image/') === true;
+
 export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const url = new URL(request.url);
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
   try {
-    if (!isWorthKeeping || tileStorePaused()) return await fetch(request);
-    return await fetchAndKeep(request, CACHE_NAME, keepAlive);
+    const response = await fetch(request);
+    if (isWorthKeeping && response.ok && mayKeep(request, response) && !tileStorePaused()) {
+      const isTile = isMapImage(request, response);
+      keepAlive(isTile ? keepTile(request, response, READABLE_TILE_CACHE_NAME) : keep(request, response, CACHE_NAME));
+    }
+    return response;
   } catch {
     return (isWorthKeeping ? await findKeptAnywhere(request) : undefined) ?? offline('');
   }

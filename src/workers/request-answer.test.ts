@@ -165,20 +165,22 @@ test('where the host has no tile, it isn’t asked again for ten minutes', async
   expect(fetched).toHaveLength(2);
 });
 
-test('the pages learn which tiles were stored, in one message', async () => {
+test('the pages learn which tiles were stored, in one message, with the images of the user’s own maps', async () => {
   vi.useFakeTimers();
-  const other = tile.replace('/5/', '/6/');
-  const { pages } = surroundWorker({
+  const own = 'https://maps.example.test/wms?REQUEST=GetMap&BBOX=0,0,1,1';
+  const { listKept, pages } = surroundWorker({
     [tile]: [say('a', { headers: { 'Content-Length': '900' } })],
-    [other]: [say('b')],
+    [own]: [say('b', { headers: { 'Content-Type': 'image/png' } })],
   });
   const postMessage = vi.fn();
   pages.push({ id: 'a', postMessage });
-  await Promise.all([ask(tile), ask(other)]);
+  await ask(tile);
+  await ask(own);
   await vi.advanceTimersByTimeAsync(250);
+  expect(listKept(READABLE_TILE_CACHE_NAME)).toEqual([own, tile]);
   const items = [
     { url: tile, bytes: 900 },
-    { url: other, bytes: 15_360 },
+    { url: own, bytes: 15_360 },
   ];
   expect(postMessage.mock.calls).toEqual([[{ type: 'TILE_CACHE_PUT_BATCH', items }]]);
 });

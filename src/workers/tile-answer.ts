@@ -1,8 +1,8 @@
 /** Answers the map's requests for tiles: from a cache, else from the network, and keeps what came from there. */
 import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
-import { findKept, keep, mayKeep } from './kept-responses';
+import { findKept, keepTile, mayKeep } from './kept-responses';
 import { tileCacheNameForRequest } from './request-kind';
-import { notifyTileCachePut, tileStorePaused } from './stored-tiles';
+import { tileStorePaused } from './stored-tiles';
 import { coalesceTileFetch, fetchTileWithRetry, knownEmptyTile, noteEmptyTile } from './tile-fetch';
 import { tileStats } from './tile-stats';
 
@@ -45,7 +45,7 @@ export async function answerTile(request: Request, keepAlive: KeepAlive): Promis
     const response = await fetchTile();
     if (response?.status === 404) noteEmptyTile(url);
     if (response && mayKeep(request, response) && !tileStorePaused()) {
-      keepAlive(keep(request, response, cacheName).then((isKept) => isKept && notifyTileCachePut(url, response)));
+      keepAlive(keepTile(request, response, cacheName));
     }
     return response;
   }
