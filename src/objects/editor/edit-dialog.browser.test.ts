@@ -181,6 +181,15 @@ test('cancelling changes nothing, and an item that was deleted meanwhile stays d
   expect(mapObjects()).toEqual([]);
 });
 
+test.each(['phone', 'desktop'])('on a %s, no coordinates of another place stand beside the item’s', (shell) => {
+  document.documentElement.dataset.shell = shell;
+  openObjectEditor({ type: 'marker', latlng: points[0] });
+  const readouts = ['coordBox', 'mapCrosshair'].map((id) => getComputedStyle(element(id)).visibility);
+  click('closeEditDialog');
+  delete document.documentElement.dataset.shell;
+  expect(readouts).toEqual(['hidden', 'hidden']);
+});
+
 test('the click after the one that opened the dialog does not close it', () => {
   vi.useFakeTimers();
   openObjectEditor({ type: 'marker', latlng: points[0] });
