@@ -24,16 +24,21 @@ export type BorrowedView = {
   isBorrowed(): boolean;
 };
 
-const state = moduleState(() => ({ borrowed: new Set<BorrowedView>() }));
-
-export const isViewBorrowed = (): boolean => state.borrowed.size > 0;
-
 const readCamera = (map: MapView) => ({
   center: map.getCenter(),
   zoom: map.getZoom(),
   bearing: map.getBearing(),
   pitch: map.getPitch(),
 });
+type Camera = ReturnType<typeof readCamera>;
+
+/** Each with the camera that it found: the first has the user's own. */
+const state = moduleState(() => ({ borrowed: new Map<BorrowedView, Camera>() }));
+
+export const isViewBorrowed = (): boolean => state.borrowed.size > 0;
+
+/** Where the user has the map, also while a panel borrows the view. */
+export const usersCamera = (map: MapView): Camera => [...state.borrowed.values()][0] ?? readCamera(map);
 
 /** Runs once, when the map is moved by the user or for them. Returns what ends the waiting. */
 export function whenViewMoves(map: MapView, run: () => void): () => void {
@@ -70,7 +75,7 @@ export function borrowView(): BorrowedView | null {
     state.borrowed.delete(view);
   };
   /** The end of the last move is reported to all who have let the passing ones go by. */
-  const leave = (target: Partial<typeof camera>): void => {
+  const leave = (target: Partial<Camera>): void => {
     if (!view.isBorrowed()) return;
     end();
     const isMovedByOthers = map.isMoving() && !isPassing; // such as the flight that a button has begun
@@ -83,6 +88,6 @@ export function borrowView(): BorrowedView | null {
   };
   map.on('movestart', noteStart);
   const stopWatching = whenViewMoves(map, end);
-  state.borrowed.add(view);
+  state.borrowed.set(view, camera);
   return view;
 }

@@ -4,6 +4,7 @@ import { answerDialog } from '../../testing/dialogs';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { qAlert } from '../../ui/dialogs';
 import { addFeature, addPageActions, runPageAction } from '../../ui/page-actions';
+import { borrowView, passingMove } from '../camera/borrowed-view';
 import * as features from '../map-hooks';
 import type { MapView } from '../map-view';
 import { installMapReadouts } from '../readouts/map-readouts';
@@ -131,6 +132,17 @@ test('the view is saved once it rests, beyond the date line as well', () => {
   vi.advanceTimersByTime(1);
   expect(settings.mapCenter).toEqual({ lat: expect.closeTo(12), lng: expect.closeTo(-164) });
   expect(clientPointToLatLng(150, 100)?.lng).toBeCloseTo(-164);
+});
+
+test('while a panel borrows the view, the user’s own is saved', () => {
+  vi.useFakeTimers();
+  map.jumpTo({ center: [8.2, 46.7], zoom: 9 });
+  const view = borrowView();
+  map.jumpTo({ center: [8.3, 46.6], zoom: 12 }, passingMove);
+  map.jumpTo({ center: map.getCenter() }); // as the app does to wake the map
+  vi.advanceTimersByTime(1500);
+  expect(settings).toMatchObject({ mapCenter: { lat: expect.closeTo(46.7), lng: expect.closeTo(8.2) }, mapZoom: 9 });
+  view?.giveBack();
 });
 
 test('the corner shows zoom, scale and credits, and follows the map', async () => {

@@ -9,7 +9,7 @@ import { saveSettings } from '../../core/settings/settings-storage';
 import { runInTurn } from '../../ui/page-actions';
 import { hideContextMenu, isDesktopLayout } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { isPassingMove } from '../camera/borrowed-view';
+import { usersCamera } from '../camera/borrowed-view';
 import { isFollowMove } from '../camera/follow-moves';
 import * as features from '../map-hooks';
 import { currentMap, type MapView } from '../map-view';
@@ -113,7 +113,6 @@ function watchCamera(map: MapView): void {
       return;
     }
     follow.runNow();
-    if (isPassingMove(event)) return;
     clearTimeout(state.viewSave);
     state.viewSave = setTimeout(saveView, saveDelay);
   });
@@ -122,8 +121,8 @@ function watchCamera(map: MapView): void {
 }
 
 function viewOf(map: MapView): string {
-  const { lat, lng } = map.getCenter();
-  return [lat.toFixed(6), lng.toFixed(6), map.getZoom().toFixed(3)].join();
+  const { center, zoom } = usersCamera(map);
+  return [center.lat.toFixed(6), center.lng.toFixed(6), zoom.toFixed(3)].join();
 }
 
 /** Waking the map and measuring it count as moves; a view that nobody has chosen isn't saved. */
@@ -132,8 +131,9 @@ function saveView(): void {
   const map = currentMap();
   if (!map || viewOf(map) === state.savedView) return;
   state.savedView = viewOf(map);
-  settings.mapCenter = wrapPoint(map.getCenter());
-  settings.mapZoom = map.getZoom();
+  const { center, zoom } = usersCamera(map);
+  settings.mapCenter = wrapPoint(center);
+  settings.mapZoom = zoom;
   void saveSettings();
 }
 
