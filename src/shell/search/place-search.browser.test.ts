@@ -109,6 +109,24 @@ test('a chosen place is remembered once, the newest of eight first, also after t
   expect(results()).toEqual(['Recent', '8', '7', '6', '5', '4', '3', 'Hut', '2']);
 });
 
+test('a second Enter takes the only place that was found, but none of two', async () => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => answer([place('Thun'), place('Thun Castle')]));
+  const pressEnter = () => field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  search.toggleSearch();
+  type('46.5, 7.9');
+  pressEnter();
+  expect(names()).toEqual([]);
+  pressEnter();
+  expect([names(), find('#searchOverlay').classList.contains('open')]).toEqual([['46.50000, 7.90000'], false]);
+
+  search.toggleSearch();
+  type('thun');
+  pressEnter();
+  await expect.poll(results).toEqual(['Thun', 'Thun Castle']);
+  pressEnter();
+  expect(names()).toEqual(['46.50000, 7.90000']);
+});
+
 test('a result becomes a marker with the first two parts of its name', async () => {
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer([place('Hut , Grindelwald, Bern, 3818')]));
   search.toggleSearch();

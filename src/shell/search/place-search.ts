@@ -28,6 +28,8 @@ const state = moduleState(() => ({
   search: new AbortController(),
   /** What the geocoder is looking for. */
   asked: '',
+  /** Enter was pressed for what is shown. */
+  isEntered: false,
 }));
 
 const searchField = () => document.getElementById('searchInput') as HTMLInputElement;
@@ -37,6 +39,7 @@ function endSearch(): AbortSignal {
   state.search.abort();
   state.search = new AbortController();
   state.asked = '';
+  state.isEntered = false;
   return state.search.signal;
 }
 
@@ -160,11 +163,22 @@ export function doSearch(): void {
   if (text && !showCoordinateResult(text)) void searchPlaces(text);
 }
 
+/** The first Enter searches, the next one takes what was found if it is only one place. */
+function enterSearch(): void {
+  const places = document.querySelectorAll<HTMLElement>('#searchResults > .search-result > .ui-row');
+  if (state.isEntered && places.length === 1) {
+    places[0].click();
+    return;
+  }
+  doSearch();
+  state.isEntered = true;
+}
+
 /** The keys of the field, wherever it stands. */
 export function onSearchKey(event: KeyboardEvent): void {
   if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
   if (event.key === 'Enter') {
-    doSearch();
+    if (!event.repeat) enterSearch();
   } else {
     if (isDesktopLayout() && !searchField().value) return; // the key is for the page
     clearSearch();
