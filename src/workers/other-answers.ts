@@ -76,7 +76,7 @@ const findPage = (): Promise<Response | undefined> => findKeptAnywhere(new Reque
 export const answerTileDescription = (request: Request, keepAlive: KeepAlive): Promise<Response> =>
   preferNetwork(fetchAndKeep(request, VECTOR_CHROME_CACHE_NAME, keepAlive), () => findKeptAnywhere(request));
 
-/** Of the pictures that other hosts send, the page may read those on the map alone: they are tiles of the user's own sources. */
+/** The map alone reads pictures of other hosts: tiles of the user's own sources. Not every server names their type. */
 const isMapImage = ({ destination }: Request, { headers }: Response): boolean =>
   destination === 'image' || headers.get('Content-Type')?.startsWith('image/') === true;
 

@@ -64,10 +64,6 @@ export function attemptThreeTimes(
   else map.once(later[0] as 'idle', () => attemptThreeTimes(map, attempt, report, later));
 }
 
-/** The zoom that the tile's detail is of: the renderer cuts tiles that aren't there out of coarser ones. */
-const detailOf = ({ etag, tileID }: Tile, finest: number): number =>
-  Math.min(tileID.canonical.z, detailOfTag(etag), finest);
-
 /**
  * Loads some tiles of a source anew. The renderer's own operation reloads them all, and takes those from the map that then
  * fail: with a poor network that would be most of what is on the screen.
@@ -81,8 +77,8 @@ export function reloadTiles(
   if (!manager) return;
   const { maxzoom = Number.POSITIVE_INFINITY } = manager.getSource?.() ?? {};
   const hasFailed = (tile: Tile) => tile.state === 'errored';
-  const isCoarse = (tile: Tile) =>
-    tile.etag === worldFileTag || detailOf(tile, maxzoom) < Math.min(tile.tileID.canonical.z, maxzoom);
+  const isCoarse = ({ etag, tileID }: Tile) =>
+    etag === worldFileTag || detailOfTag(etag) < Math.min(tileID.canonical.z, maxzoom);
   const isMissing = (tile: Tile) => hasFailed(tile) || isCoarse(tile);
   const isAsked = (tile: Tile) => isWanted(tile.tileID.canonical, isMissing(tile));
   manager._outOfViewCache.filter((tile) => !isAsked(tile));
@@ -121,8 +117,9 @@ function listBasemapTiles(map: RendererMap | MapView, isGap: IsGap): { shown: Sh
     for (const tileId of manager._inViewTiles.getAllIds()) {
       const tile = manager._inViewTiles.getTileById(tileId);
       const { canonical } = tile.tileID;
-      if (tile.hasData() && !isGap(id, canonical))
-        basemap.shown.push({ tile: canonical, drawn: detailOf(tile, maxzoom) });
+      // The renderer cuts tiles that aren't there out of coarser ones.
+      const drawn = Math.min(canonical.z, detailOfTag(tile.etag), maxzoom);
+      if (tile.hasData() && !isGap(id, canonical)) basemap.shown.push({ tile: canonical, drawn });
     }
   }
   return basemap;

@@ -36,6 +36,10 @@ export function estimateContent({ tiles, bytes, maxZoom }: SizeEstimate, isVecto
     ${maxZoom < detailZoom ? warning(translateText('Overview only, without detail')) : nothing}
     <p>${translatedHtml(figures)}${layerName ? html` · <b>${layerName}</b>` : nothing}</p>
     ${isVector ? html`<p class="area-note">${translateText('Vector · capped at z14 (overzooms beyond)')}</p>` : nothing}
-    ${tiles > largeDownload ? warning(translateText('Large download — several minutes and significant data + storage.')) : nothing}
+    ${
+      tiles > largeDownload
+        ? warning(translateText('Large download — several minutes and significant data + storage.'))
+        : nothing
+    }
   `;
 }
