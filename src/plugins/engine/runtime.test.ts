@@ -77,7 +77,7 @@ describe('a plugin that takes too much ends by itself', () => {
 
 test('a plugin that asks without end for what is known at once leaves the page its turns', async () => {
   const code = 'let count = 0; setTimeout(async () => { for (;;) { await quarl.map.elevation([]); count++; } });';
-  const plugin = await startPlugin(`${code} setTimeout(() => console.log(count > 0), 50);`);
+  const plugin = await startPlugin(`${code} setInterval(() => console.log(count > 0), 50);`);
   await eventually(() => expect(logOf(plugin)).toContain('INFO true'));
 });
 
