@@ -12,6 +12,7 @@ import { writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { getErrorLog } from '../../core/error-log';
 import { setHost } from '../../core/host';
 import { services } from '../../core/services';
+import { wait } from '../../core/timing';
 import { currentBaseKey, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
 import type { MapView } from '../../map/map-view';
@@ -193,7 +194,8 @@ test('an imported file joins the list; one that is no map is refused with the re
 
 test('an import that takes long has a button that stops it, and then leaves nothing', async () => {
   const files = await listPrivateArchiveFiles();
-  const stream = () => new ReadableStream({ pull: (output) => output.enqueue(new Uint8Array(9)) });
+  const pull = (output: ReadableStreamDefaultController) => wait(5).then(() => output.enqueue(new Uint8Array(9)));
+  const stream = () => new ReadableStream({ pull });
   const importing = importArchiveFile(Object.assign(new File([], 'endless.pmtiles'), { stream }));
   (await eventually(() => find('#archiveImportStatus button') ?? Promise.reject(new Error('no button')))).click();
   await importing;
