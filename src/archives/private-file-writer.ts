@@ -3,14 +3,14 @@
  * have none. The file comes together under another name, so that the old one stays until the new one is complete.
  */
 import { transfer, wrap } from 'comlink';
+import { renameFile } from '../core/storage/private-file';
 import type { StorageSink } from './gathered-stream';
 import type { PrivateFileWorker } from './private-file-worker';
 
-type MovableFile = FileSystemFileHandle & { move(name: string): Promise<void> };
-
+/** The folder is one at the root. */
 export async function openPrivateFileWriter(folder: FileSystemDirectoryHandle, fileName: string): Promise<StorageSink> {
   const unfinishedName = fileName.replace(/\.pmtiles$/i, '.tmp');
-  const handle = (await folder.getFileHandle(unfinishedName, { create: true })) as MovableFile;
+  const handle = await folder.getFileHandle(unfinishedName, { create: true });
   const worker = new Worker(new URL('./private-file-worker.ts', import.meta.url), { type: 'module' });
   const writer = wrap<PrivateFileWorker>(worker);
   const drop = async () => {
@@ -18,7 +18,7 @@ export async function openPrivateFileWriter(folder: FileSystemDirectoryHandle, f
     await folder.removeEntry(unfinishedName);
   };
   try {
-    await Promise.race([writer.open(handle), failedStart(worker)]);
+    await Promise.race([writer.open(folder.name, unfinishedName), failedStart(worker)]);
   } catch (error) {
     await drop().catch(() => {}); // the first failure is the one to tell of
     throw error;
@@ -27,7 +27,7 @@ export async function openPrivateFileWriter(folder: FileSystemDirectoryHandle, f
     write: (position, bytes) => writer.write(position, transfer(bytes, [bytes.buffer])),
     async close() {
       await writer.close();
-      await handle.move(fileName);
+      await renameFile(handle, folder, fileName);
       worker.terminate();
     },
     async abort() {

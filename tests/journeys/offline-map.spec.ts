@@ -14,6 +14,44 @@ const serveTiles = (context: BrowserContext) => context.route(tileService, (rout
 
 const expectKey = (page: Page, key: RegExp) => expect.poll(() => page.evaluate('__quarlBaseKey()')).toMatch(key);
 
+/** What browsers on iPhones lack: files in messages to workers, moves that don't name the folder, and streams into files. */
+function limitPrivateFiles(): void {
+  const holdsFile = (value: unknown): boolean =>
+    value instanceof FileSystemHandle ||
+    (value instanceof Object && !ArrayBuffer.isView(value) && Object.values(value).some(holdsFile));
+  const { postMessage } = Worker.prototype;
+  Worker.prototype.postMessage = function (message: unknown, ...rest: unknown[]) {
+    if (holdsFile(message)) throw new DOMException('The object can not be cloned.', 'DataCloneError');
+    postMessage.apply(this, [message, ...rest] as Parameters<typeof postMessage>);
+  };
+  const files = FileSystemFileHandle.prototype as FileSystemFileHandle & { move(...place: unknown[]): Promise<void> };
+  const { move } = files;
+  files.move = async function (...place) {
+    if (place.length < 2) throw new TypeError('Not enough arguments');
+    await move.apply(this, place);
+  };
+  Reflect.deleteProperty(files, 'createWritable');
+}
+
+async function actAsPhone(context: BrowserContext): Promise<void> {
+  await context.addInitScript(limitPrivateFiles);
+  await context.route('**/assets/*-worker-*.js', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `(${limitPrivateFiles})();\n${await response.text()}` });
+  });
+}
+
+/** The records that have a second copy. */
+const listCopies = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const names: string[] = [];
+    const root = await navigator.storage.getDirectory();
+    for await (const folder of (await root.getDirectoryHandle('quarlith-copies', { create: true })).values()) {
+      for await (const name of (folder as FileSystemDirectoryHandle).keys()) names.push(name);
+    }
+    return names;
+  });
+
 /** What the map shows near its middle, beside the crosshair and the panels. */
 async function readColour(page: Page): Promise<string> {
   await waitForMap(page);
@@ -30,7 +68,11 @@ async function pullCorner(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.up();
 }
 
-test('an area framed on the map is downloaded, and is the map when the network is gone', async ({ page, context }) => {
+test('an area framed on the map is downloaded, and is the map when the network is gone, also on an iPhone', async ({
+  page,
+  context,
+}) => {
+  await actAsPhone(context);
   await serveTiles(context);
   await page.goto('/');
   const empty = await readColour(page);
@@ -61,6 +103,8 @@ test('an area framed on the map is downloaded, and is the map when the network i
   await expect
     .poll(() => page.evaluate('JSON.parse(localStorage.quarlith_settings_mirror).baseLayer'))
     .toMatch(/^archive:/);
+  const id = String(await page.evaluate('__quarlBaseKey()')).replace('archive:', '');
+  await expect.poll(() => listCopies(page)).toEqual(expect.arrayContaining([`${id}.json`, 'quarlith_settings.json']));
   await page.reload();
   await expectKey(page, /^archive:/);
   await expect.poll(() => readColour(page)).toBe(green);

@@ -1,7 +1,7 @@
 /** Brings PMTiles files into the saved archives: those of the user, and those that come with the app. */
 
 import { describeArchive, refuseOtherFile } from '../../archives/archive-description';
-import { archiveFileSize } from '../../archives/archive-files';
+import { archiveFileSize, fillFile } from '../../archives/archive-files';
 import { openRecordReader } from '../../archives/archive-reader';
 import type { ArchiveKind, ArchiveRecord } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
@@ -24,7 +24,11 @@ export async function importPmtilesFile(
 ): Promise<ArchiveRecord> {
   const id = makeRandomId();
   return saveNewArchive(id, async (file) => {
-    const streamed = await copyInto(file, source, onProgress, stop);
+    const streamed = await fillFile(file.handle, source.stream(), (part, position) => {
+      stop?.throwIfAborted();
+      if (position === 0) refuseOtherStart(part);
+      onProgress?.(position + part.length, source.size);
+    });
     const size = (await archiveFileSize(file).catch(() => null)) ?? streamed;
     const description = await readArchive(file, size);
     return {
@@ -36,33 +40,7 @@ export async function importPmtilesFile(
   });
 }
 
-/** Gives the number of bytes. A file of another kind is refused at its start. */
-async function copyInto(
-  { handle }: ArchiveFile,
-  source: ImportSource,
-  onProgress?: ImportProgress,
-  stop?: AbortSignal,
-): Promise<number> {
-  const stream = await handle.createWritable();
-  const reader = source.stream().getReader();
-  let bytes = 0;
-  try {
-    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
-      stop?.throwIfAborted();
-      if (bytes === 0) refuseOtherStart(chunk.value as Bytes);
-      await stream.write(chunk.value as Bytes);
-      bytes += chunk.value.length;
-      onProgress?.(bytes, source.size);
-    }
-    await stream.close();
-    return bytes;
-  } catch (error) {
-    reader.cancel().catch(() => {}); // a download must not go on
-    await stream.abort();
-    throw error;
-  }
-}
-
+/** So that nobody waits for the end of a file of another kind. */
 function refuseOtherStart(start: Bytes): void {
   try {
     if (start.length >= 16) refuseOtherFile(start); // else the finished file is looked at

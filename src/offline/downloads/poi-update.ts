@@ -1,5 +1,8 @@
 /** Keeps the copy of the points of interest up to date: an update is fetched in the background for the next start. */
+import { createPrivateFile, fillFile } from '../../archives/archive-files';
+import { guardArchiveFile } from '../../archives/new-archive';
 import { moduleState } from '../../core/module-state';
+import { canRenameFiles, renameFile } from '../../core/storage/private-file';
 import { keptPoiFile, readFile, readPoiFlag, stagedPoiFile, storePoiFlags } from './poi-files';
 import { type ArchiveVersion, mayDownloadInBackground, remoteArchiveInfo, sameArchiveVersion } from './poi-source';
 
@@ -50,25 +53,24 @@ async function updateCopy(folder: FileSystemDirectoryHandle, remoteUrl: string, 
 }
 
 /** A file that came in part is deleted. `title` is for the message. */
-export async function downloadPoiFile(
+export const downloadPoiFile = (
   folder: FileSystemDirectoryHandle,
   name: string,
   url: string,
   { size, title, cache }: { size: number | null; title: string; cache?: RequestCache },
-): Promise<ArchiveVersion & { size: number }> {
-  const response = await fetch(url, { cache, signal: AbortSignal.timeout(downloadLimit) });
-  if (!response.ok || !response.body) throw new Error(`POI archive unavailable (${response.status})`);
-  const handle = await folder.getFileHandle(name, { create: true });
-  try {
-    await response.body.pipeTo(await handle.createWritable());
-    const file = await handle.getFile();
-    if (size !== null && file.size !== size) throw new Error(`${title} truncated (${file.size} of ${size} bytes)`);
-    return { size: file.size, etag: response.headers.get('etag') };
-  } catch (error) {
-    await folder.removeEntry(name).catch(() => {}); // its size will not match
-    throw error;
-  }
-}
+): Promise<ArchiveVersion & { size: number }> =>
+  guardArchiveFile(name, async () => {
+    const response = await fetch(url, { cache, signal: AbortSignal.timeout(downloadLimit) });
+    if (!response.ok || !response.body) throw new Error(`POI archive unavailable (${response.status})`);
+    try {
+      const received = await fillFile(await createPrivateFile(name), response.body);
+      if (size !== null && received !== size) throw new Error(`${title} truncated (${received} of ${size} bytes)`);
+      return { size: received, etag: response.headers.get('etag') };
+    } catch (error) {
+      await folder.removeEntry(name).catch(() => {}); // its size will not match
+      throw error;
+    }
+  });
 
 /** Before the copy is opened: an update that is complete takes its place. */
 export async function promoteStagedPoiArchive(folder: FileSystemDirectoryHandle): Promise<void> {
@@ -87,14 +89,7 @@ export async function promoteStagedPoiArchive(folder: FileSystemDirectoryHandle)
 }
 
 async function takePlaceOfCopy(folder: FileSystemDirectoryHandle, staged: File): Promise<void> {
-  const handle = (await folder.getFileHandle(stagedPoiFile)) as FileSystemFileHandle & {
-    move?(name: string): Promise<void>;
-  };
-  if (handle.move) {
-    await handle.move(keptPoiFile);
-    return;
-  }
-  const copy = await folder.getFileHandle(keptPoiFile, { create: true });
-  await staged.stream().pipeTo(await copy.createWritable());
+  if (canRenameFiles()) return renameFile(await folder.getFileHandle(stagedPoiFile), folder, keptPoiFile);
+  await fillFile(await createPrivateFile(keptPoiFile), staged.stream());
   await folder.removeEntry(stagedPoiFile);
 }

@@ -1,7 +1,7 @@
 /** Brings the second copy of a store up to date. */
 import { expose } from 'comlink';
 import { type IDBPDatabase, openDB } from 'idb';
-import { openAccessHandle } from '../access-handle';
+import { openAccessHandle, renameFile } from '../private-file';
 import { copiedStores, isCopied } from './copied-stores';
 import { fileNameOf, inCopyTurn, openCopyFolder } from './copy-files';
 
@@ -20,12 +20,10 @@ async function isRoomLeft(): Promise<boolean> {
 
 const unfinishedName = 'unfinished';
 
-type MovableFile = FileSystemFileHandle & { move(name: string): Promise<void> };
-
 /** The copy before stays until the new one is complete. */
 async function writeFile(folder: FileSystemDirectoryHandle, key: string, value: unknown): Promise<void> {
   const bytes = new TextEncoder().encode(JSON.stringify(value));
-  const unfinished = (await folder.getFileHandle(unfinishedName, { create: true })) as MovableFile;
+  const unfinished = await folder.getFileHandle(unfinishedName, { create: true });
   const file = await openAccessHandle(unfinished);
   try {
     file.truncate(0);
@@ -34,7 +32,7 @@ async function writeFile(folder: FileSystemDirectoryHandle, key: string, value: 
   } finally {
     file.close(); // else nobody could open it again
   }
-  await unfinished.move(fileNameOf(key));
+  await renameFile(unfinished, folder, fileNameOf(key));
 }
 
 async function isSame(folder: FileSystemDirectoryHandle, key: string, value: unknown): Promise<boolean> {
