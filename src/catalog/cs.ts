@@ -1553,7 +1553,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Terén',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarel',
-  'ui.start': 'Začátek',
+  'ui.start': 'Start',
   'ui.start_line_here': 'Začít linii zde',
   'ui.start_or_join_session': 'Zahájit relaci nebo se připojit',
   'ui.start_polygon_here': 'Začít polygon zde',

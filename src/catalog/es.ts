@@ -81,7 +81,7 @@ export default {
   'ui.aerial_photo': 'Foto aérea',
   'ui.aeronautical': 'aeronáutico',
   'ui.after_sunset': 'Tras la puesta de sol',
-  'ui.air': 'Aire',
+  'ui.air': 'Aéreo',
   'ui.alerts_for_track_recording_downloads_and_team_sync':
     'Avisos de grabación de track, descargas y mensajes de Team Sync.',
   'ui.all_categories': 'Todas las categorías',
@@ -896,7 +896,7 @@ export default {
   'ui.grid_system': 'Sistema de cuadrícula',
   'ui.groceries_shops_outdoor_stores_z14_offline_from_the':
     'Alimentación, tiendas y artículos de montaña (z14+): sin conexión, de las teselas del mapa',
-  'ui.ground': 'Tierra',
+  'ui.ground': 'Terrestre',
   'ui.ground_0_m': 'Suelo (0 m)',
   'ui.ground_cover_us': 'Cubierta del suelo (EE. UU.)',
   'ui.ground_coverage': 'Terreno cubierto',
@@ -1528,7 +1528,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Relieve',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Acuarela',
-  'ui.start': 'Inicio',
+  'ui.start': 'Iniciar',
   'ui.start_line_here': 'Empezar línea aquí',
   'ui.start_or_join_session': 'Iniciar o unirse a una sesión',
   'ui.start_polygon_here': 'Empezar polígono aquí',

@@ -83,7 +83,7 @@ export default {
   'ui.aerial_photo': 'Photo aérienne',
   'ui.aeronautical': 'aéronautique',
   'ui.after_sunset': 'Après le coucher du soleil',
-  'ui.air': 'Air',
+  'ui.air': 'Aérien',
   'ui.alerts_for_track_recording_downloads_and_team_sync':
     'Alertes pour l’enregistrement de trace, les téléchargements et les messages Team Sync.',
   'ui.all_categories': 'Toutes les catégories',
@@ -904,7 +904,7 @@ export default {
   'ui.grid_system': 'Système de grille',
   'ui.groceries_shops_outdoor_stores_z14_offline_from_the':
     'Alimentation, magasins et articles de plein air (z14+) — hors ligne, depuis les tuiles de carte',
-  'ui.ground': 'Sol',
+  'ui.ground': 'Terrestre',
   'ui.ground_0_m': 'Sol (0 m)',
   'ui.ground_cover_us': 'Couverture du sol (États-Unis)',
   'ui.ground_coverage': 'Étendue couverte',
@@ -1537,7 +1537,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Terrain',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Aquarelle',
-  'ui.start': 'Début',
+  'ui.start': 'Départ',
   'ui.start_line_here': 'Commencer la ligne ici',
   'ui.start_or_join_session': 'Démarrer ou rejoindre une session',
   'ui.start_polygon_here': 'Commencer le polygone ici',

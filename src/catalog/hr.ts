@@ -1315,7 +1315,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Reljef',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarel',
-  'ui.start': 'Početak',
+  'ui.start': 'Start',
   'ui.start_line_here': 'Počni liniju ovdje',
   'ui.start_or_join_session': 'Pokreni sesiju ili joj se pridruži',
   'ui.start_polygon_here': 'Počni poligon ovdje',

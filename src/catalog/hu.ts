@@ -1529,7 +1529,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Domborzat',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarell',
-  'ui.start': 'Kezdet',
+  'ui.start': 'Indulás',
   'ui.start_line_here': 'Vonal kezdése itt',
   'ui.start_or_join_session': 'Munkamenet indítása vagy csatlakozás',
   'ui.start_polygon_here': 'Sokszög kezdése itt',

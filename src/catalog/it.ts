@@ -1521,7 +1521,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Rilievo',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Acquerello',
-  'ui.start': 'Inizio',
+  'ui.start': 'Avvio',
   'ui.start_line_here': 'Inizia linea qui',
   'ui.start_or_join_session': 'Avvia o entra in una sessione',
   'ui.start_polygon_here': 'Inizia poligono qui',

@@ -1438,7 +1438,7 @@ export default {
   'ui.violet': '紫',
   'ui.voice_message': '音声メッセージ',
   'ui.waiting_for_peers_to_join': '参加者を待っています…',
-  'ui.water': '水域',
+  'ui.water': '水',
   'ui.water_hazards_us': '水と災害（米国）',
   'ui.water_marine': '水域と海',
   'ui.watercraft': '船艇',

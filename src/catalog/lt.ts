@@ -1317,7 +1317,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Reljefas',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarelė',
-  'ui.start': 'Pradžia',
+  'ui.start': 'Startas',
   'ui.start_line_here': 'Pradėti liniją čia',
   'ui.start_or_join_session': 'Pradėti seansą arba prisijungti',
   'ui.start_polygon_here': 'Pradėti daugiakampį čia',

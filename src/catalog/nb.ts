@@ -1397,7 +1397,7 @@ export default {
   'ui.tribal_lands_reservations': 'Stammeområder / reservater',
   'ui.troubleshooting': 'Feilsøking',
   'ui.true': 'Sann',
-  'ui.true_geographic_north': 'Sant (geografisk) nord',
+  'ui.true_geographic_north': 'Rettvisende (geografisk) nord',
   'ui.trunk_routes_tan_yellow_with_a_darker_edge': 'Motortrafikkveier — gulbrune med mørkere kant',
   'ui.tweaks_draw_over_any_basemap_including_satellite_and':
     'Stilene tegnes på ALLE grunnkart — også satellitt og nedlastede kart — og blir stående når du bytter. Detaljer kommer gradvis inn i vektorflisene: hovedveier fra z5, sideveier z9, stier z13, virksomheter og camping z14; alt holder seg skarpt til z22.',

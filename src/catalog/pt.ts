@@ -1526,7 +1526,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Relevo',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Aguarela',
-  'ui.start': 'Início',
+  'ui.start': 'Iniciar',
   'ui.start_line_here': 'Iniciar linha aqui',
   'ui.start_or_join_session': 'Iniciar ou entrar numa sessão',
   'ui.start_polygon_here': 'Iniciar polígono aqui',

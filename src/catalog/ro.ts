@@ -1540,7 +1540,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Relief',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Acuarelă',
-  'ui.start': 'Început',
+  'ui.start': 'Start',
   'ui.start_line_here': 'Începe linia aici',
   'ui.start_or_join_session': 'Pornește sau intră într-o sesiune',
   'ui.start_polygon_here': 'Începe poligonul aici',

@@ -1556,7 +1556,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Terén',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarel',
-  'ui.start': 'Začiatok',
+  'ui.start': 'Štart',
   'ui.start_line_here': 'Začať líniu tu',
   'ui.start_or_join_session': 'Začať reláciu alebo sa pripojiť',
   'ui.start_polygon_here': 'Začať polygón tu',

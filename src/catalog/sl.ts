@@ -1561,7 +1561,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Relief',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarel',
-  'ui.start': 'Začetek',
+  'ui.start': 'Start',
   'ui.start_line_here': 'Začni linijo tu',
   'ui.start_or_join_session': 'Začni sejo ali se ji pridruži',
   'ui.start_polygon_here': 'Začni poligon tu',

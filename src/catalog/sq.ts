@@ -1308,7 +1308,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Terren',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Bojëra uji',
-  'ui.start': 'Fillimi',
+  'ui.start': 'Nisja',
   'ui.start_line_here': 'Fillo vijën këtu',
   'ui.start_or_join_session': 'Nis ose hyr në një sesion',
   'ui.start_polygon_here': 'Fillo poligonin këtu',

@@ -1304,7 +1304,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Terräng',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Akvarell',
-  'ui.start': 'Början',
+  'ui.start': 'Start',
   'ui.start_line_here': 'Börja linje här',
   'ui.start_or_join_session': 'Starta eller gå med i en session',
   'ui.start_polygon_here': 'Börja polygon här',

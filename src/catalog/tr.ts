@@ -1303,7 +1303,7 @@ export default {
   'ui.stamen_terrain': 'Stamen Arazi',
   'ui.stamen_toner': 'Stamen Toner',
   'ui.stamen_watercolor': 'Stamen Sulu Boya',
-  'ui.start': 'Başlangıç',
+  'ui.start': 'Başla',
   'ui.start_line_here': 'Çizgiyi burada başlat',
   'ui.start_or_join_session': 'Oturum başlat veya katıl',
   'ui.start_polygon_here': 'Poligonu burada başlat',
