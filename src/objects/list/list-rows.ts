@@ -9,7 +9,7 @@ import { areaColor } from '../store/item-colors';
 import { printAssignments } from '../store/item-hooks';
 import { changeItems } from '../store/local-changes';
 import type { MapObject, SearchPeriod } from '../store/map-object';
-import { isAssignmentKind, kindOf, listIconOf } from '../store/object-kinds';
+import { isAssignmentKind, kindOf, kindTitle, listIconOf } from '../store/object-kinds';
 import { findObject } from '../store/object-store';
 import { objectDisplayColor, toggleSearchPeriodVisibility } from '../store/search-periods';
 import { printOpPeriodChoice } from './assignment-printing';
@@ -33,7 +33,7 @@ export function itemDetails({ type, latlng, latlngs, sar, clue }: MapObject): st
     const parts = [assignmentStatusLine(sar), priority, sar.Resource].filter(Boolean);
     if (parts.length > 0) return parts.join(' · ');
   }
-  if (latlngs) return `${type.replace('-', ' ')} · ${latlngs.length} pts`;
+  if (latlngs) return `${kindTitle(type)} · ${latlngs.length} pts`;
   return latlng ? formatCoordinate(latlng) : '';
 }
 

@@ -127,7 +127,7 @@ export function listIconOf(type: string): string {
 export const newItemLook = (type: string): { color: string; fillOpacity?: number } =>
   kindOf(type).newLook ?? { color: settings.defaultColor || defaultObjectColor };
 
-/** "Assignment area" for `assignment-area`: the start of default names, in English on every device. */
+/** "Assignment area" for `assignment-area`, in English on every device: default names begin with it. */
 export const kindTitle = (type: string): string => {
   const words = type.replace('-', ' ');
   return words.charAt(0).toUpperCase() + words.slice(1);
