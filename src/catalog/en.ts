@@ -869,7 +869,6 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Green",
   "Green value",
   "Grid",
-  "Grid color",
   { key: "ui.grid_colour", text: "Grid color" },
   "Grid & coordinates",
   "Grid north",

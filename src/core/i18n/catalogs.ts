@@ -26,6 +26,8 @@ const state = moduleState(() => ({
   locale: 'en',
   cache: new Map<string, TranslationCatalog>(),
   keysByText: new Map<string, string>(),
+  /** By the key of "On." that of "On": a language that lacks the one says the other. */
+  alikeKeys: new Map<string, string>(),
   /** The catalogues that are asked for a text, the most specific first. */
   chain: [] as TranslationCatalog[],
   pluralRules: new Map<string, Intl.PluralRules>(),
@@ -54,6 +56,7 @@ export async function loadCatalogChain(code: string): Promise<void> {
 async function loadEnglishCatalog(): Promise<void> {
   const { default: entries } = await import('../../catalog/en');
   const catalog: TranslationCatalog = {};
+  const firstKeys = new Map<string, string>();
   // The entries come in the order of their keys; a text that has two keys is known by the first.
   for (const entry of entries) {
     const value = typeof entry === 'object' && 'key' in entry ? entry.text : entry;
@@ -61,6 +64,11 @@ async function loadEnglishCatalog(): Promise<void> {
     const key = typeof entry === 'object' && 'key' in entry ? entry.key : textKey(text);
     catalog[key] = value;
     if (!state.keysByText.has(text)) state.keysByText.set(text, key);
+    if (!key.startsWith(textKey(text))) continue; // named for its place, where its sister may be in capitals
+    const words = text.toLowerCase().replace(/[.()]/g, '');
+    const alikeKey = firstKeys.get(words);
+    if (alikeKey) state.alikeKeys.set(key, alikeKey);
+    else firstKeys.set(words, key);
   }
   state.cache.set('en', catalog);
 }
@@ -78,9 +86,15 @@ export const hasCatalogs = (): boolean => state.chain.length > 0;
 /** The key of an English text; texts of plural entries are known by their plural. */
 export const findTextKey = (text: string): string | undefined => state.keysByText.get(text);
 
+const findCatalog = (key: string): TranslationCatalog | undefined =>
+  state.chain.find((candidate) => Object.hasOwn(candidate, key) && candidate[key] != null);
+
 function findEntry(key: string): string | PluralForms | undefined {
-  const catalog = state.chain.find((candidate) => Object.hasOwn(candidate, key) && candidate[key] != null);
-  return catalog?.[key];
+  const catalog = findCatalog(key);
+  const alikeKey = state.alikeKeys.get(key);
+  if (!alikeKey || catalog !== state.cache.get('en')) return catalog?.[key];
+  const translation = findCatalog(alikeKey);
+  return translation === catalog ? catalog?.[key] : translation?.[alikeKey];
 }
 
 export const hasTranslationKey = (key: string): boolean => findEntry(key) !== undefined;

@@ -17,6 +17,7 @@ vi.mock('../../catalog/en', () => ({
   default: [
     'Close',
     { key: 'ui.close_2', text: 'CLOSE' },
+    { key: 'ui.close_3', text: 'Close…' },
     { one: 'Delete {n} item?', other: 'Delete {n} items?' },
     'Open {name} in {place}',
   ],
@@ -53,6 +54,14 @@ test('a text comes from the most specific catalogue that has it, at last from En
   ]);
   expect(translateKey('ui.nowhere')).toBe('ui.nowhere');
   expect(hasTranslationKey('constructor')).toBe(false);
+});
+
+test('a text without a translation has that of one which differs only in capitals, a stop or brackets', async () => {
+  const read = () => ['CLOSE', 'Close…'].map((text) => translateText(text));
+  await setLocale('fr');
+  expect(read()).toEqual(['Fermer', 'Close…']);
+  await setLocale('en');
+  expect(read()).toEqual(['CLOSE', 'Close…']);
 });
 
 test('a language without a catalogue is neither offered, nor chosen, nor negotiated', async () => {
