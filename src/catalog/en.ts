@@ -985,7 +985,6 @@ const entries: (Text | { key: string; text: Text })[] = [
   "in app storage",
   "In Pack",
   "In Progress",
-  "in the docs.",
   "in the docs. Your server and the QUARLITH one are independent: connecting to one does not disconnect the other, and positions are not forwarded between them.",
   "Incident Commander",
   "incline",

@@ -766,7 +766,7 @@ export default {
   'ui.in_pack': '荷物の中',
   'ui.in_progress': '実施中',
   'ui.in_the_docs_your_server_and_the_quarlith':
-    '」をご覧ください。ご自身のサーバーと QUARLITH のサーバーは独立しています。一方に接続しても他方は切断されず、位置が互いに転送されることもありません。',
+    '（ドキュメント内）。ご自身のサーバーと QUARLITH のサーバーは独立しています。一方に接続しても他方は切断されず、位置が互いに転送されることもありません。',
   'ui.incident_commander': '現場指揮官',
   'ui.incline': '傾斜',
   'ui.include_app_details': 'アプリの詳細を含める',
@@ -1167,7 +1167,7 @@ export default {
   'ui.run': 'soRD CoT の検知を受信する端末で次を実行します:',
   'ui.run_your_own_tak_server': '自分の TAK サーバーを運用する',
   'ui.running_your_own_keeps_your_team_s_data':
-    '自分のサーバーを運用すれば、チームのデータは自分たちの機器に残ります — ドキュメントの「',
+    '自分のサーバーを運用すれば、チームのデータは自分たちの機器に残ります — 参照：',
   'ui.safety_sar': '安全と SAR',
   'ui.sar': 'SAR',
   'ui.sar_shelters_rescue_lookouts_sos': 'SAR: 避難小屋、救助拠点、見張り台、SOS',

@@ -770,7 +770,7 @@ export default {
   'ui.in_pack': 'Çantada',
   'ui.in_progress': 'Sürüyor',
   'ui.in_the_docs_your_server_and_the_quarlith':
-    'bölümüne bak. Senin sunucun ve QUARLITH sunucusu bağımsızdır: birine bağlanmak diğerinin bağlantısını kesmez ve konumlar aralarında iletilmez.',
+    '(belgelerde). Senin sunucun ve QUARLITH sunucusu bağımsızdır: birine bağlanmak diğerinin bağlantısını kesmez ve konumlar aralarında iletilmez.',
   'ui.incident_commander': 'Olay komutanı',
   'ui.incline': 'eğim',
   'ui.include_app_details': 'Uygulama ayrıntılarını ekle',
@@ -1173,7 +1173,7 @@ export default {
   'ui.run': 'Şu komutu çalıştırın:',
   'ui.run_your_own_tak_server': 'Kendi TAK sunucunu çalıştır',
   'ui.running_your_own_keeps_your_team_s_data':
-    'Kendi sunucunla ekibinin verileri kendi donanımında kalır — belgelerdeki',
+    'Kendi sunucunla ekibinin verileri kendi donanımında kalır — bkz.',
   'ui.safety_sar': 'Güvenlik ve SAR',
   'ui.sar': 'SAR',
   'ui.sar_shelters_rescue_lookouts_sos': 'SAR: barınaklar, kurtarma, gözetleme ve SOS',

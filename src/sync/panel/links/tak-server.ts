@@ -92,13 +92,13 @@ function ownServerLink() {
 
 const ownServerNote = () => html`
   <p class="sync-note">
-    ${translateText("Running your own keeps your team's data on your own hardware — see")} ${ownServerLink()}
-    ${
+    ${translateText("Running your own keeps your team's data on your own hardware — see")}
+    ${ownServerLink()}${
       services.takRelay
-        ? translateText(
+        ? ` ${translateText(
             'in the docs. Your server and the QUARLITH one are independent: connecting to one does not disconnect the other, and positions are not forwarded between them.',
-          )
-        : translateText('in the docs.')
+          )}`
+        : '.'
     }
   </p>
 `;
