@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../testing/eventually';
 import { catalogLoaders } from './catalogs';
-import { formatDate, formatNumber } from './locale-formatting';
+import { formatDate, formatNumber, formatTime } from './locale-formatting';
 import { translate } from './markup-translation';
 import { initI18n, setLocale } from './translation';
 
@@ -45,14 +45,16 @@ test('after a start in the stored language, markup added later is translated', a
   await eventually(() => expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu'));
 });
 
-test('a language without month names in the browser shows the English ones', async () => {
-  const july = new Date(2025, 6, 1);
+test('a language that the browser lacks has English month names, and European dates, times and numbers', async () => {
+  const july = new Date(2025, 6, 1, 17, 5);
   await setLocale('fr');
   expect(formatDate(july, { month: 'long' })).toBe('juillet');
   expect(formatNumber(1.5)).toBe('1,5');
   for (const locale of ['lb', 'sq', 'mk', 'is']) {
     catalogLoaders.set(locale, async () => ({}));
     await setLocale(locale);
-    expect.soft(formatDate(july, { month: 'long' }), locale).toBe('July');
+    expect
+      .soft([formatDate(july, { month: 'long' }), formatDate(july), formatTime(july), formatNumber(1.5)], locale)
+      .toEqual(['July', '01/07/2025', '17:05', '1,5']);
   }
 });
