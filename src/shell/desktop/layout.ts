@@ -112,11 +112,12 @@ function keepFocus(move: () => void): void {
 
 const smallestLabel = 10; // pixels
 
-/** A word too long for its button is written smaller. */
+/** A word too long for its button is written smaller, and breaks only where that isn't enough. */
 function fitLabels(): void {
   for (const label of document.querySelectorAll<HTMLElement>('.dsk-label')) {
-    label.style.fontSize = '';
+    label.style.cssText = 'overflow-wrap: normal';
     const { clientWidth, scrollWidth } = label;
+    label.style.cssText = '';
     if (scrollWidth <= clientWidth) continue;
     const size = (Number.parseFloat(getComputedStyle(label).fontSize) * clientWidth) / scrollWidth;
     label.style.fontSize = `${Math.max(smallestLabel, Math.floor(size * 10) / 10)}px`;
