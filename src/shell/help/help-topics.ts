@@ -264,36 +264,6 @@ export const helpTopics: HelpTopic[] = [
     keywords: 'own tak server self host raspberry pi windows mac linux private offline 8090 8089 atak wintak itak',
   },
   {
-    id: 'drone',
-    cat: 'Team Sync',
-    needs: 'connectSyncDrone',
-    q: markForTranslation('How do I see a drone on the map?'),
-    a: markForTranslation(
-      'Open Menu → Team Sync → Drone tracking. Enter the address of its MAVLink bridge, or plug in its telemetry radio where USB is offered. The map then shows the drone, its home, and the ground that its camera sees. A bridge takes the place of your team session; a telemetry radio works beside it. When the link ends, the drone leaves the map.',
-    ),
-    keywords: 'drone uas uav mavlink ardupilot px4 mavproxy telemetry camera cone serial usb',
-  },
-  {
-    id: 'mesh-radio',
-    cat: 'Team Sync',
-    needs: 'connectMeshRadio',
-    q: markForTranslation('How do I reach my team without any network?'),
-    a: markForTranslation(
-      'With a Meshtastic radio. Open Menu → Meshtastic radio and connect yours. People on the same channel appear on your map, your position goes to them while GPS is on, and chat goes both ways. Map items don’t fit on such a slow channel.',
-    ),
-    keywords: 'meshtastic lora mesh radio off grid bluetooth usb wifi chat position',
-  },
-  {
-    id: 'detections',
-    cat: 'Team Sync',
-    needs: 'connectSyncATAK',
-    q: markForTranslation('What do I do when a detector has found something?'),
-    a: markForTranslation(
-      'Press its mark on the map. The card says how sure the detector is. Accept keeps the mark and tells the team, Deny removes it for everybody, and Dismiss hides it on this device. Detectors are connected under Menu → Team Sync → ATAK detections.',
-    ),
-    keywords: 'detection detector person found thermal sord atak bridge accept deny dismiss',
-  },
-  {
     id: 'blank-map',
     cat: 'Troubleshooting',
     q: markForTranslation("The map is blank, gray, or won't load"),
