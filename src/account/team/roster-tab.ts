@@ -1,4 +1,5 @@
 /** The tab with the roster. */
+import { foldText } from '../../core/i18n/search-text';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { qConfirm } from '../../ui/dialogs';
@@ -27,12 +28,12 @@ export function clearTeamFilter(): void {
 }
 
 export function filterTeam(text: string): void {
-  state.filter = text.trim().toLowerCase();
+  state.filter = foldText(text.trim());
   renderTeamRoster();
 }
 
 const isListed = ({ name, role, specializations, email }: TeamMember): boolean =>
-  [name, role, specializations, email].some((text) => text.toLowerCase().includes(state.filter));
+  [name, role, specializations, email].some((text) => foldText(text).includes(state.filter));
 
 export function renderTeamRoster(): void {
   const members = roster.items();

@@ -29,13 +29,15 @@ beforeEach(() => {
 test('rows tell what matters in the field, and the filter looks at roles and specializations', async () => {
   await open([
     { id: 1, name: 'Anna', role: 'Medic', phone: '555-1234', bloodType: 'A+', specializations: 'Rope, ,K9' },
-    { id: 2, name: 'Ben' },
+    { id: 2, name: 'José' },
     { id: 3, name: '<b>Cleo</b>', specializations: 'Wilderness medic' },
   ]);
   expect(texts('#teamList .ui-row-sub')).toEqual(['Medic · 555-1234 · Blood: A+ Rope K9', '', 'Wilderness medic']);
   team.filterTeam(' MEDIC');
   expect(texts('#teamList .record-name')).toEqual(['Anna', '<b>Cleo</b>']);
   expect(find('#teamTotalMembers').textContent).toBe('3 members');
+  team.filterTeam('jose');
+  expect(texts('#teamList .record-name')).toEqual(['José']);
   team.filterTeam('sled');
   expect(find('#teamList').textContent).toContain('No members match the filter.');
 });
