@@ -153,13 +153,13 @@ function pointActions(item: MapObject) {
     },
     {
       label: translateText('Directions'),
-      glyph: 'tb_route',
+      glyph: 'send',
       run: _mdDirections,
       isThere: openDirectionsTo.exists(),
     },
     {
       label: translateText('Navigate To'),
-      glyph: 'tb_heading',
+      glyph: 'cm_navigate',
       run: _mdNavigate,
       isThere: navigateToPoint.exists(),
     },

@@ -98,7 +98,7 @@ function render(): void {
         ${
           openDirectionsTo.exists()
             ? html`<button type="button" class="ui-btn" @click=${() => openDirectionsTo(point.lat, point.lng, '')}>
-                ${icon('tb_route')} ${translateText('Directions')}
+                ${icon('send')} ${translateText('Directions')}
               </button>`
             : nothing
         }
