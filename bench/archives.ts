@@ -1,11 +1,12 @@
 /** Writes and reads offline map archives with the app's own functions, on a page without a map. */
 import type { AddProtocolAction } from 'maplibre-gl';
 import { FileSource, PMTiles } from 'pmtiles';
-import { archiveFolder, createArchiveFile, openPrivateFile } from '../src/archives/archive-files';
+import { archiveFolder, openPrivateFile } from '../src/archives/archive-files';
 import { mountArchive, registerPmtilesProtocol } from '../src/archives/archive-reader';
 import { tileTypeNameOf } from '../src/archives/archive-record';
 import { saveNewArchive } from '../src/archives/new-archive';
 import { type TileResult, writePmtilesArchive } from '../src/archives/pmtiles-writer';
+import { createArchiveFile } from '../src/archives/write-files';
 import { makeRandomId } from '../src/core/random-id';
 
 const zoom = 16;

@@ -4,7 +4,7 @@ import { setHost } from '../core/host';
 import { fakeArchiveStore, MemoryFile, removeArchiveFiles } from '../testing/archive-files';
 import { makeArchiveRecord } from '../testing/archives';
 import { checkArchive } from './archive-check';
-import { archiveFolder, createArchiveFile, listPrivateArchiveFiles, opfsArchiveBytes } from './archive-files';
+import { archiveFolder, listPrivateArchiveFiles, opfsArchiveBytes } from './archive-files';
 import {
   deleteArchive,
   getArchiveFile,
@@ -27,6 +27,7 @@ import type { ArchiveRecord } from './archive-record';
 import type { ArchiveFileHandle } from './native-archive-store';
 import { archiveStore } from './offline-stores';
 import { writePmtilesArchive } from './pmtiles-writer';
+import { createArchiveFile } from './write-files';
 
 beforeEach(() => archiveStore.clear());
 

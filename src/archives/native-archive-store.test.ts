@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setHost } from '../core/host';
 import { fakeArchiveStore } from '../testing/archive-files';
-import { createArchiveFile } from './archive-files';
 import { BridgeByteSource } from './byte-sources';
 import {
   deleteNativeArchiveFile,
@@ -13,6 +12,7 @@ import {
   statNativeArchiveFile,
 } from './native-archive-store';
 import { storageStatus } from './storage-status';
+import { createArchiveFile } from './write-files';
 
 const openStore = () => {
   const store = fakeArchiveStore();

@@ -4,14 +4,11 @@
  * it can't answer, the answer is empty.
  */
 
-import { encodeBase64 } from '../core/base64';
 import { errorText } from '../core/error-text';
 import { host } from '../core/host';
 import type { ArchiveFilesPlugin } from '../core/host-plugins';
 import { moduleState } from '../core/module-state';
-import { GatheredStream } from './gathered-stream';
-import type { Bytes } from './join-bytes';
-import { ownStorageError } from './own-storage-error';
+import type { GatheredStream } from './gathered-stream';
 
 export type NativeArchiveStoreInfo = {
   available: boolean;
@@ -119,7 +116,10 @@ export function nativeArchiveHandle(name: string): ArchiveFileHandle & { name: s
   return {
     name,
     url,
-    createWritable: () => openNativeStream(plugin, name),
+    async createWritable() {
+      const { openNativeStream } = await import('./native-archive-writer');
+      return openNativeStream(plugin, name);
+    },
     async getFile() {
       const response = await fetch(url, { signal: AbortSignal.timeout(fileReadLimit) });
       if (!response.ok) throw new Error(`archive ${name} unreadable (${response.status})`);
@@ -127,22 +127,3 @@ export function nativeArchiveHandle(name: string): ArchiveFileHandle & { name: s
     },
   };
 }
-
-async function openNativeStream(plugin: ArchiveFilesPlugin, name: string): Promise<GatheredStream> {
-  const { token } = await plugin.open({ name });
-  if (token === undefined || token === null) throw new Error('native archive open returned no token');
-  return new GatheredStream({
-    async write(position, bytes) {
-      const { written } = await plugin.write({ token, position, data: await encodeBase64(bytes) });
-      if (Number.isFinite(written) && written !== bytes.length) throw shortWriteError(bytes, written, position);
-    },
-    close: () => plugin.close({ token }),
-    abort: () => plugin.abort({ token, name }),
-  });
-}
-
-const shortWriteError = (bytes: Bytes, written: number | undefined, position: number): Error =>
-  ownStorageError(
-    'ArchiveTruncatedError',
-    `The saved map is incomplete — a write of ${bytes.length} bytes reached storage as ${written} (at offset ${position}). Nothing was kept, so no space was wasted. Try again, or download a smaller area or zoom range.`,
-  );

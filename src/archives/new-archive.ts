@@ -1,11 +1,12 @@
 /** Makes saved archives: first the file, and the record once the file is complete. */
 import { tellOtherTabs } from './archive-changes';
-import { createArchiveFile, deleteArchiveFile } from './archive-files';
+import { deleteArchiveFile } from './archive-files';
 import type { ArchiveRecord, ArchiveStorage } from './archive-record';
 import type { ArchiveFileHandle } from './native-archive-store';
 import { archiveStore } from './offline-stores';
 import { toStorageFullError } from './storage-full-error';
 import { requestPersistentStorage } from './storage-status';
+import { createArchiveFile } from './write-files';
 
 const lockPrefix = 'quarlith-archive:';
 

@@ -1,6 +1,7 @@
 /** Removes copies that arrived under another id, and what TAK links sent back of own items. */
+import { groupBy } from '../../core/group-by';
 import { moduleState } from '../../core/module-state';
-import { detailsOf, groupBy, objectFingerprint, roughFingerprint } from './fingerprints';
+import { detailsOf, objectFingerprint, roughFingerprint } from './fingerprints';
 import { tellItems } from './item-feed';
 import type { MapObject } from './map-object';
 import { dropObjects, mapObjects } from './object-store';

@@ -1,4 +1,5 @@
 /** Recognises items of the same content: what an import or a plugin adds may be on the map already. */
+import { groupBy } from '../../core/group-by';
 import { moduleState } from '../../core/module-state';
 import { assignmentFieldKeys, clueFieldKeys, type MapObject, type NewMapObject } from './map-object';
 import { kindOf } from './object-kinds';
@@ -68,18 +69,6 @@ export function roughFingerprint({ type, name, latlng, latlngs }: NewMapObject):
   const point: unknown = latlng ?? latlngs?.[0];
   const lat = Array.isArray(point) ? point[0] : (point as MapObject['latlng'])?.lat;
   return `${type} ${Math.round(lat * 1e6)} ${text(name)}`;
-}
-
-export function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string | null): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    if (key === null) continue;
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }
 
 /** The items by rough fingerprint, at this revision of the store. */

@@ -1,11 +1,11 @@
 /** The ids of deleted items, so that older copies from elsewhere don't bring them back. */
 import { recordError } from '../../core/error-log';
+import { groupBy } from '../../core/group-by';
 import { isRecord } from '../../core/is-record';
 import { moduleState } from '../../core/module-state';
 import { restoreLastingTexts, writeLastingText } from '../../core/storage/lasting-text';
 import { readLocalText } from '../../core/storage/local-text';
 import { deviceUser } from './device-user';
-import { groupBy } from './fingerprints';
 import type { ObjectId } from './map-object';
 
 /** `user` is who used the device, as `deviceUser` tells. Null counts for every account. */

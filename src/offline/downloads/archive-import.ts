@@ -1,12 +1,13 @@
 /** Brings PMTiles files into the saved archives: those of the user, and those that come with the app. */
 
 import { describeArchive, refuseOtherFile } from '../../archives/archive-description';
-import { archiveFileSize, fillFile } from '../../archives/archive-files';
+import { archiveFileSize } from '../../archives/archive-files';
 import { openRecordReader } from '../../archives/archive-reader';
 import type { ArchiveKind, ArchiveRecord } from '../../archives/archive-record';
 import type { Bytes } from '../../archives/join-bytes';
 import { type ArchiveFile, saveNewArchive, tidyArchiveName } from '../../archives/new-archive';
 import { archiveFlagStore } from '../../archives/offline-stores';
+import { fillFile } from '../../archives/write-files';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { makeRandomId } from '../../core/random-id';

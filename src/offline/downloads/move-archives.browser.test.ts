@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createArchiveFile, listPrivateArchiveFiles } from '../../archives/archive-files';
+import { listPrivateArchiveFiles } from '../../archives/archive-files';
 import { getArchive, getArchiveFile } from '../../archives/archive-list';
 import { mountArchive, mountedArchives } from '../../archives/archive-reader';
 import { probeNativeArchives } from '../../archives/native-archive-store';
 import { archiveStore } from '../../archives/offline-stores';
 import { writePmtilesArchive } from '../../archives/pmtiles-writer';
+import { createArchiveFile } from '../../archives/write-files';
 import { setHost } from '../../core/host';
 import { fakeArchiveStore, removeArchiveFiles } from '../../testing/archive-files';
 import { makeArchiveRecord } from '../../testing/archives';

@@ -1,6 +1,7 @@
 /** Keeps the copy of the points of interest up to date: an update is fetched in the background for the next start. */
-import { createPrivateFile, fillFile } from '../../archives/archive-files';
+
 import { guardArchiveFile } from '../../archives/new-archive';
+import { createPrivateFile, fillFile } from '../../archives/write-files';
 import { moduleState } from '../../core/module-state';
 import { canRenameFiles, renameFile } from '../../core/storage/private-file';
 import { keptPoiFile, readFile, readPoiFlag, stagedPoiFile, storePoiFlags } from './poi-files';
