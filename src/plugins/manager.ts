@@ -4,8 +4,7 @@
  */
 import { attempt } from '../core/error-log';
 import { errorText } from '../core/error-text';
-import { markForTranslation, translateText } from '../core/i18n/translation';
-import { services } from '../core/services';
+import { translateText } from '../core/i18n/translation';
 import { PluginBus } from './engine/broker';
 import type { FlagStore, LatLon, PluginEvents, PluginHostServices } from './engine/host-services';
 import { PluginRuntime, type PluginRuntimeOptions } from './engine/runtime';
@@ -14,11 +13,11 @@ import { watchFolder } from './folder-watch';
 import { ItemWatch } from './item-watch';
 import { listMenuEntries } from './operations/interface';
 import { pluginOperations } from './operations/operations';
-import { type CatalogOrigin, catalogOrigin, fetchAnew, type PluginCatalogEntry, sha256Hex } from './package/catalogue';
-import { comparePluginVersions, manifestName, type PluginManifest, parsePluginManifest } from './package/manifest';
-import { folderStamp, type PluginFiles, readPluginFolder, readPluginPackage } from './package/reader';
+import { type CatalogOrigin, catalogOrigin, type PluginCatalogEntry } from './package/catalogue';
+import { downloadPackage } from './package/download';
+import type { ParsedManifest, PluginManifest } from './package/manifest';
+import { folderStamp, type PluginFiles, readManifest, readPluginFolder, readPluginPackage } from './package/reader';
 import type { PackageStore } from './package/store';
-import { readBody } from './read-body';
 
 export type PluginEntry = {
   /** Null when `plugin.json` is missing or wrong; `errors` says why. */
@@ -61,10 +60,6 @@ type InstallOptions = {
   /** Leaves a plugin off that the user has turned off. */
   keepEnabled?: boolean;
 };
-
-const wrongDownload = markForTranslation('The download does not match the published plugin. Try again later.');
-/** In milliseconds: of a package on a slow connection. */
-const downloadPatience = 600_000;
 
 export class PluginManager {
   readonly bus = new PluginBus();
@@ -269,64 +264,8 @@ export class PluginManager {
     url: string,
     { published, ...options }: InstallOptions & { published?: PluginCatalogEntry } = {},
   ): Promise<PluginEntry> {
-    const signal = AbortSignal.timeout(downloadPatience);
-    const response = await fetchAnew(this.#host.fetch ?? fetch, url, { credentials: 'omit', signal });
-    if (!response.ok) {
-      throw new Error(translateText('The download failed ({status}).', { status: response.status }));
-    }
-    const bytes = await readBody(response);
-    if (published?.sha256 && (await sha256Hex(bytes)) !== published.sha256) throw new Error(wrongDownload);
-    const files = await readPluginPackage(bytes);
-    // Under another id, it would replace another plugin, and have all that the user has allowed that one.
-    const { manifest } = readEntry(files);
-    if (published && manifest && manifest.id !== published.id) throw new Error(wrongDownload);
+    const files = await downloadPackage(this.#host.fetch ?? fetch, url, published);
     return this.#install(files, { origin: published && catalogOrigin(published), ...options });
-  }
-
-  /** Answers the names of the plugins that it has turned off. A list without a plugin lifts what earlier ones said. */
-  applyRevocations(ids: readonly string[]): string[] {
-    const stopped: string[] = [];
-    for (const entry of this.entries) {
-      const { manifest, folder } = entry;
-      if (!manifest || folder || ids.includes(manifest.id) === this.flags.revoked(manifest.id)) continue;
-      const isRevoked = ids.includes(manifest.id);
-      this.flags.revoke(manifest.id, isRevoked);
-      if (isRevoked) {
-        this.stop(entry);
-        stopped.push(manifest.name);
-      } else if (this.flags.enabled(manifest.id)) void this.start(entry);
-    }
-    this.onChange();
-    return stopped;
-  }
-
-  /** The plugins that came from the catalogue follow it, and so do the maker's own. */
-  #followsCatalog({ origin, folder }: PluginEntry, { id, community }: PluginCatalogEntry): boolean {
-    const { ownPluginPrefix } = services;
-    const isOwn = ownPluginPrefix !== '' && id.startsWith(ownPluginPrefix);
-    return !folder && (Boolean(origin?.catalog) || (!community && isOwn));
-  }
-
-  /** Answers what was updated, each with its version. */
-  async updateFromCatalog(catalog: readonly PluginCatalogEntry[]): Promise<string[]> {
-    const updated: string[] = [];
-    for (const published of catalog) {
-      const { id, name, version, url } = published;
-      const entry = this.find(id);
-      const installed = entry?.manifest?.version ?? '';
-      if (!entry || !version || comparePluginVersions(installed, version) >= 0) continue;
-      if (!this.#followsCatalog(entry, published) || this.flags.revoked(id)) continue;
-      if (this.flags.hasTried(id, `${version} ${installed}`)) continue;
-      try {
-        const { manifest } = await this.installFromUrl(url, { published, ask: false, keepEnabled: true });
-        // The package can hold an older version than the catalogue says.
-        this.flags.noteTried(id, `${version} ${manifest?.version}`);
-        updated.push(`${name} ${version}`);
-      } catch (error) {
-        this.#host.log?.(`${name} could not be updated: ${errorText(error)}`);
-      }
-    }
-    return updated;
   }
 
   /** Reads the plugin's files again, and starts it anew. */
@@ -417,8 +356,4 @@ export class PluginManager {
   }
 }
 
-function readEntry(files: PluginFiles): Pick<PluginEntry, 'manifest' | 'errors' | 'warnings' | 'files'> {
-  const source = Object.hasOwn(files, manifestName) ? files[manifestName] : undefined;
-  const parsed = source === undefined ? { manifest: null, errors: ['No plugin.json'], warnings: [] } : undefined;
-  return { files, ...(parsed ?? parsePluginManifest(source)) };
-}
+const readEntry = (files: PluginFiles): ParsedManifest & { files: PluginFiles } => ({ files, ...readManifest(files) });

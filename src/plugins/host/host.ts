@@ -20,6 +20,7 @@ import { PluginManager } from '../manager';
 import { toPluginCotEvent } from '../operations/cot';
 import { createCatalogSync } from '../package/catalogue';
 import { createPackageStore } from '../package/store';
+import { applyRevocations, updateFromCatalog } from '../package/updates';
 import { askForConsent } from '../panel/consent';
 import { addButton, createPane } from '../panel/shown-tools';
 import { pluginListeners, pluginLogListeners } from '../running';
@@ -90,14 +91,17 @@ function tellOfRevoked(names: string[]): void {
 }
 
 /** What was taken down and what is newer, from time to time. */
-const followCatalog = (manager: PluginManager): void =>
+function followCatalog(manager: PluginManager): void {
+  const log = (text: string): void => appServices.log?.(text);
   createCatalogSync({
-    manager,
+    applyRevocations: (ids) => applyRevocations(manager, ids),
+    updateFromCatalog: (entries) => updateFromCatalog(manager, entries, log),
     fetch,
-    log: (text) => appServices.log?.(text),
+    log,
     allowed: isOnline,
     onRevoked: tellOfRevoked,
   }).start();
+}
 
 export async function createPluginHost(): Promise<PluginManager> {
   let followListeners = (): void => {};

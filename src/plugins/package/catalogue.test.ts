@@ -95,8 +95,8 @@ test('the plain index takes the place of a catalogue that can’t be had, and ta
 
 test('without an address nothing is asked for', async () => {
   const { asked, request } = serve({});
-  const manager = { applyRevocations: () => [], updateFromCatalog: async () => {} };
-  expect(await createCatalogSync({ manager, fetch: request, log: () => {} }).run()).toBe(false);
+  const plugins = { applyRevocations: () => [], updateFromCatalog: async () => {} };
+  expect(await createCatalogSync({ ...plugins, fetch: request, log: () => {} }).run()).toBe(false);
   await expect(fetchPluginCatalog(request)).rejects.toThrow('This app has no plugin list.');
   expect(asked).toEqual([]);
 });
@@ -105,7 +105,7 @@ test('a check first takes down, then updates, after 20 s and every 6 hours, one 
   vi.useFakeTimers();
   const steps: unknown[] = [];
   let finish = (): void => {};
-  const manager = {
+  const plugins = {
     applyRevocations: (ids: string[]) => {
       steps.push(ids);
       return ['Weather'];
@@ -119,7 +119,7 @@ test('a check first takes down, then updates, after 20 s and every 6 hours, one 
   };
   const { asked, request } = serve({ [address]: { community: true, revoked: ['a.b'], plugins: [plugin] } });
   const sync = createCatalogSync({
-    manager,
+    ...plugins,
     fetch: request,
     url: address,
     log: (text) => steps.push(text),
@@ -142,8 +142,8 @@ test('a check first takes down, then updates, after 20 s and every 6 hours, one 
 
 test('a failed check is told to the log, and the next one runs', async () => {
   const log = vi.fn();
-  const manager = { applyRevocations: () => [], updateFromCatalog: async () => {} };
-  const sync = createCatalogSync({ manager, fetch: serve({}).request, url: address, log });
+  const plugins = { applyRevocations: () => [], updateFromCatalog: async () => {} };
+  const sync = createCatalogSync({ ...plugins, fetch: serve({}).request, url: address, log });
   expect(await sync.run()).toBe(false);
   expect(log).toHaveBeenCalledWith('The plugin list could not be checked: Failed to fetch');
   expect(await sync.run()).toBe(false);

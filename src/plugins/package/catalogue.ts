@@ -148,11 +148,9 @@ export async function sha256Hex(bytes: Uint8Array<ArrayBuffer>): Promise<string>
 }
 
 export type CatalogSyncOptions = {
-  manager: {
-    /** Answers the names of the plugins that it has turned off. */
-    applyRevocations(ids: string[]): string[];
-    updateFromCatalog(entries: PluginCatalogEntry[]): Promise<unknown>;
-  };
+  /** Answers the names of the plugins that it has turned off. */
+  applyRevocations(ids: string[]): string[];
+  updateFromCatalog(entries: PluginCatalogEntry[]): Promise<unknown>;
   fetch: Fetch;
   log(text: string): void;
   url?: string;
@@ -164,7 +162,8 @@ export type CatalogSyncOptions = {
 
 /** Checks the catalogue again and again: first what was taken down, then what is newer. */
 export function createCatalogSync({
-  manager,
+  applyRevocations,
+  updateFromCatalog,
   fetch,
   log,
   url = services.pluginCatalogue,
@@ -178,9 +177,9 @@ export function createCatalogSync({
 
   async function check(): Promise<void> {
     const { entries, revoked } = await fetchPluginCatalog(fetch, url);
-    const names = revoked ? manager.applyRevocations(revoked) : [];
+    const names = revoked ? applyRevocations(revoked) : [];
     if (names.length > 0) onRevoked?.(names);
-    await manager.updateFromCatalog(entries);
+    await updateFromCatalog(entries);
   }
 
   /** Tells whether the check was made. */

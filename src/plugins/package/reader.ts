@@ -5,13 +5,19 @@ import { TooLongError } from '../../archives/unpack';
 import { encodeBase64 } from '../../core/base64';
 import { markForTranslation } from '../../core/i18n/translation';
 import { listAllZipEntries, readZipEntry } from '../../exchange/formats/kmz';
-import { isPluginRelativePath, manifestName } from './manifest';
+import { isPluginRelativePath, manifestName, type ParsedManifest, parsePluginManifest } from './manifest';
 
 /** By path. Images are data URLs. */
 export type PluginFiles = Readonly<Record<string, string>>;
 
 /** In bytes: of all files of a package together, and of each file in a folder. */
 export const largestPackage = 32 * 1024 * 1024;
+
+/** Of a plugin whose files these are. */
+export const readManifest = (files: PluginFiles): ParsedManifest =>
+  Object.hasOwn(files, manifestName)
+    ? parsePluginManifest(files[manifestName])
+    : { manifest: null, errors: ['No plugin.json'], warnings: [] };
 
 const textFile = /\.(m?js|json|txt|md|svg|geojson|csv|css|html|xml|kml|gpx)$/i;
 const imageTypes = new Map([
