@@ -1587,6 +1587,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "PLSS survey grid (BLM)",
   "{plugin} by {author}",
   { key: "ui.plugin_community", text: "Community plugin" },
+  "Plugin: {name}",
   { key: "ui.plugin_open_source", text: "Open source" },
   { key: "ui.plugin_proprietary", text: "Proprietary" },
   { key: "ui.plugin_submit", text: "Submit a plugin" },

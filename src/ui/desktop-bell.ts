@@ -4,6 +4,7 @@ import { host } from '../core/host';
 import { onLocaleChange, translatePlural, translateText } from '../core/i18n/translation';
 import { draw, html, icon, nothing } from './markup';
 import { formatRecentTime, type InboxNotice, type NoticeInbox } from './notifications';
+import { speakerLine } from './speaker';
 
 type TitleBarArea = EventTarget & { visible: boolean };
 export type DesktopBell = { bell: HTMLElement; pane: HTMLElement; close: () => void };
@@ -106,9 +107,9 @@ const emptyText = () =>
     ${translateText('No notifications yet. Messages, people connecting and shared map items show up here.')}
   </p>`;
 
-const noticeRow = ({ id, title, text, at, read }: InboxNotice, open: (id: number) => void) => html`
+const noticeRow = ({ id, speaker, title, text, at, read }: InboxNotice, open: (id: number) => void) => html`
   <button type="button" class="wco-row ${read ? '' : 'unread'}" @click=${() => open(id)}>
-    <span class="wco-title">${title}</span>
+    <span class="wco-title">${speakerLine(speaker)}${title}</span>
     <time class="wco-time">${formatRecentTime(at)}</time>
     ${text ? html`<span class="wco-text">${text}</span>` : nothing}
   </button>

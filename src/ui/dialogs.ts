@@ -4,6 +4,7 @@ import { translateText } from '../core/i18n/translation';
 import { moduleState } from '../core/module-state';
 import { draw, html, icon, layerIcon, nothing, type TemplateResult } from './markup';
 import { openModal } from './modal-box';
+import { speakerLine } from './speaker';
 
 /** By the id of its backdrop, the box that waits for an answer, as the operation that cancels it. */
 const state = moduleState(() => ({ waiting: new Map<string, () => void>() }));
@@ -42,7 +43,9 @@ export function openDialogBox<Answer>(
     state.waiting.set(backdropId, dismiss);
     signal?.addEventListener('abort', dismiss, { signal: end.signal });
     draw(box, content(close, box));
-    const names = [...box.querySelectorAll('.q-dlg-title, .q-dlg-msg')].map((part) => part.textContent?.trim());
+    const names = [...box.querySelectorAll('.ui-speaker, .q-dlg-title, .q-dlg-msg')].map((part) =>
+      part.textContent?.trim(),
+    );
     box.ariaLabel = names.filter(Boolean).join('. ');
     box.addEventListener('keydown', pressConfirmingButton, { signal: end.signal });
     openModal(backdrop, box, { signal: end.signal, dismiss, firstControl });
@@ -72,6 +75,8 @@ const okButton = (label: string, confirm: () => void, danger = false) => html`
 `;
 
 export type DialogOptions = {
+  /** Who asks where it isn't the app. */
+  speaker?: string;
   title?: string;
   okLabel?: string;
   cancelLabel?: string;
@@ -102,13 +107,13 @@ const okLabels = { alert: 'OK', prompt: 'Save', confirm: 'Confirm' };
 export function showModalDialog(options: ModalDialogOptions & { kind: 'prompt' }): Promise<string | null>;
 export function showModalDialog(options: ModalDialogOptions & { kind?: 'confirm' | 'alert' }): Promise<boolean>;
 export function showModalDialog(options: ModalDialogOptions): Promise<string | boolean | null> {
-  const { kind = 'confirm', message, title, danger, link, backdropId = 'qDlgBackdrop', signal } = options;
+  const { kind = 'confirm', message, speaker, title, danger, link, backdropId = 'qDlgBackdrop', signal } = options;
   const isPrompt = kind === 'prompt';
   const cancelled = isPrompt ? null : false;
   const content = (close: (answer: string | boolean | null) => void, box: HTMLElement): TemplateResult => {
     const confirm = () => close(isPrompt ? (box.querySelector<HTMLInputElement>('#qDlgInput')?.value ?? '') : true);
     return html`
-      ${title ? titleRow(title) : nothing}
+      ${speakerLine(speaker)} ${title ? titleRow(title) : nothing}
       <p class="q-dlg-msg">${link ? withLink(message, link) : message}</p>
       ${isPrompt ? promptInput(options) : nothing}
       <div class="q-dlg-btns">

@@ -5,7 +5,16 @@ import { formatDate } from '../core/i18n/locale-formatting';
 import { createListeners } from '../core/listeners';
 import { moduleState } from '../core/module-state';
 
-type Entry = { id: number; at: number; title: string; text: string; action?: () => unknown; read: boolean };
+type Entry = {
+  id: number;
+  at: number;
+  /** Who says it where it isn't the app. */
+  speaker?: string;
+  title: string;
+  text: string;
+  action?: () => unknown;
+  read: boolean;
+};
 export type InboxNotice = Omit<Entry, 'action'> & { hasAction: boolean };
 export type NoticeInbox = ReturnType<typeof createNoticeInbox>;
 
@@ -22,8 +31,8 @@ export function createNoticeInbox(max = 100) {
       state.entries.map(({ action, ...entry }) => ({ ...entry, hasAction: action !== undefined })),
 
     /** The action runs when the entry is opened. */
-    add(title = '', text = '', action?: () => unknown): number {
-      const entry = { id: ++state.lastId, at: Date.now(), title, text, action, read: false };
+    add(title = '', text = '', action?: () => unknown, speaker?: string): number {
+      const entry = { id: ++state.lastId, at: Date.now(), speaker, title, text, action, read: false };
       state.entries = [entry, ...state.entries].slice(0, max);
       subscribers.tell();
       return entry.id;

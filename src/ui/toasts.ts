@@ -3,10 +3,13 @@
  * failure should carry its type, since the words are recognised in English alone.
  */
 import { moduleState } from '../core/module-state';
+import { draw, html } from './markup';
 import { addMessage } from './message-stack';
+import { speakerLine } from './speaker';
 import './toasts.css';
 
-export type ToastOptions = number | { type?: string; duration?: number };
+/** `speaker` says who speaks where it isn't the app. */
+export type ToastOptions = number | { type?: string; duration?: number; speaker?: string };
 export type ToastPolicy = { show: boolean; duration: number };
 
 const failureWords =
@@ -29,18 +32,19 @@ export function resolveToastPolicy(message: unknown, options?: ToastOptions): To
 /** A number as options is the duration in milliseconds. */
 export function showToast(message: unknown, options?: ToastOptions): void {
   const { show, duration } = resolveToastPolicy(message, options);
-  if (show) showStatusBanner(asText(message), duration);
+  const speaker = typeof options === 'object' ? options.speaker : undefined;
+  if (show) showStatusBanner(asText(message), duration, speaker);
 }
 
-function showStatusBanner(text: string, duration: number): void {
+function showStatusBanner(text: string, duration: number, speaker?: string): void {
   if (!globalThis.document?.body) return;
   document.getElementById('qStatusBanner')?.remove();
   // A screen reader announces an alert when it is added to the page.
   const banner = Object.assign(document.createElement('div'), {
     id: 'qStatusBanner',
     role: 'alert',
-    textContent: text,
   });
+  draw(banner, html`${speakerLine(speaker)}${text}`);
   addMessage(banner);
   clearTimeout(state.removal);
   state.removal = setTimeout(() => banner.remove(), Math.max(shortestDuration, duration));

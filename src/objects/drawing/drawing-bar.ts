@@ -3,6 +3,7 @@ import { translateText } from '../../core/i18n/translation';
 import { showMapBar } from '../../ui/map-bars';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
+import { speakerLine } from '../../ui/speaker';
 import { activeMode, undoableSteps } from './tool-state';
 import './drawing-bar.css';
 
@@ -19,7 +20,7 @@ const exitTool = pageAction('_qToolExit');
 const barContent = (text: string) => html`
   ${icon(activeMode()?.icon ?? 'tools')}
   <span class="drawing-bar-result">${activeMode()?.result?.() ?? ''}</span>
-  <span class="drawing-bar-text" role="status">${text}</span>
+  <span class="drawing-bar-text" role="status">${speakerLine(activeMode()?.speaker)}${text}</span>
   ${undoableSteps().length > 0 ? barButton('undo', 'back', translateText('Undo'), undoStep, translateText('Undo last')) : nothing}
   ${activeMode()?.finish ? barButton('done', 'check', translateText('Done'), finishTool) : nothing}
   ${barButton('exit', 'close', translateText('Exit'), exitTool, translateText('Exit tool'))}

@@ -5,8 +5,11 @@ import { endAreaSelection, endMarkerMove } from '../store/item-hooks';
 import { endPick, showTool } from './tool-control';
 import { sketch } from './tool-state';
 
-/** Resolves to the next click on the map, or to null when the user leaves, another point is asked for, or `signal` says so. */
-export function pickPoint(prompt: string, signal?: AbortSignal): Promise<LatLng | null> {
+/**
+ * Resolves to the next click on the map, or to null when the user leaves, another point is asked for, or `signal` says so.
+ * `speaker` says who asks where it isn't the app.
+ */
+export function pickPoint(prompt: string, signal?: AbortSignal, speaker?: string): Promise<LatLng | null> {
   endPick();
   if (signal?.aborted) return Promise.resolve(null);
   endMarkerMove();
@@ -16,6 +19,7 @@ export function pickPoint(prompt: string, signal?: AbortSignal): Promise<LatLng 
     sketch.pick = {
       icon: 'marker',
       hint: () => prompt,
+      speaker,
       steps: () => [], // those of the resting tool are not to be undone
       click(point) {
         resolve(point);

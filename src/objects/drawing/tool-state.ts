@@ -32,6 +32,8 @@ export type ToolMode = {
   cursor?: string;
   /** What the drawing bar says. */
   hint(): string;
+  /** Who says it where it isn't the app. */
+  speaker?: string;
   /** Takes a click on the map. */
   click?(point: LatLng): void;
   /** Takes a drag from this point on: the tool is drawn by pressing, and the map stays where it is. */

@@ -129,10 +129,17 @@ export type PluginHostServices = Partial<{
   /** Something that plugins listen to has a first listener, or lost its last one. */
   listenersChanged(): void;
 
-  notify(text: string): void;
-  alert(title: string, text: string): void;
-  confirm(title: string, text: string, signal: AbortSignal): Promise<boolean>;
-  prompt(title: string, text: string, value: string, signal: AbortSignal): Promise<string | null>;
+  // The user reads which plugin says it.
+  notify(plugin: PluginManifest, text: string): void;
+  alert(plugin: PluginManifest, title: string, text: string): void;
+  confirm(plugin: PluginManifest, title: string, text: string, signal: AbortSignal): Promise<boolean>;
+  prompt(
+    plugin: PluginManifest,
+    title: string,
+    text: string,
+    value: string,
+    signal: AbortSignal,
+  ): Promise<string | null>;
   openUrl(url: string): boolean;
   playVideo(url: string, title: string): boolean;
   addButton(button: {
@@ -153,7 +160,7 @@ export type PluginHostServices = Partial<{
   removeLayer(layer: string): void;
   goTo(lat: number, lon: number, zoom?: number): void;
   view(): PluginMapView | null;
-  pickPoint(prompt: string, signal: AbortSignal): Promise<LatLon>;
+  pickPoint(plugin: PluginManifest, prompt: string, signal: AbortSignal): Promise<LatLon>;
   elevations(points: Pair[]): Promise<(number | null)[]>;
   metric(): boolean;
   position(): PluginPositionUpdate | null;

@@ -22,11 +22,14 @@ import { lookupElevations } from '../../terrain/elevation/elevation-lookup';
 import { notificationCenter } from '../../ui/notifications';
 import { pickFile } from '../../ui/pick-file';
 import { saveOrShareFile } from '../../ui/save-file';
-import { showToast } from '../../ui/toasts';
+import { resolveToastPolicy, showToast } from '../../ui/toasts';
 import { pluginDevices } from '../devices/plugin-devices';
 import type { PluginFile, PluginHostServices, PluginMapView, PluginPositionUpdate } from '../engine/host-services';
 import { pluginLayers } from '../layers/plugin-layers';
+import type { PluginManifest } from '../package/manifest';
+import { cutText, speakerOf, titleOf } from '../plugin-words';
 import { askForPoint } from './ask-for-point';
+import { createFloodLimit } from './flood-limit';
 import { addPluginGeoJSON, applyPluginItem, removePluginItem } from './map-items';
 import { confirmInTurn, promptInTurn } from './questions';
 
@@ -91,13 +94,25 @@ async function savePluginFile({ name, text }: { name: string; text: string }): P
   return method === 'share' || method === 'download';
 }
 
-/** What lies over the map mustn't cover it. */
-const cut = (text: string): string => text.slice(0, 200);
+/** In characters: what lies over the map mustn't cover it. */
+const longestMessage = 200;
+const longestNotice = 2000;
+
+const countMessage = createFloodLimit('messages');
+
+function showMessage(plugin: PluginManifest, text: string): void {
+  const message = cutText(text, longestMessage);
+  if (resolveToastPolicy(message).show) countMessage(plugin); // most are quiet
+  showToast(message, { duration: 4000, speaker: speakerOf(plugin) });
+}
 
 /** The inbox has it for later; many screens show none. */
-function showNotice(title: string, text: string): void {
-  notificationCenter.add(title, text);
-  showChatNotifyCard({ title: cut(title), text: cut(text) });
+function showNotice(plugin: PluginManifest, givenTitle: string, text: string): void {
+  countMessage(plugin);
+  const speaker = speakerOf(plugin);
+  const title = cutText(titleOf(plugin, givenTitle));
+  notificationCenter.add(title, cutText(text, longestNotice), undefined, speaker);
+  showChatNotifyCard({ speaker, title, text: cutText(text, longestMessage) });
 }
 
 function openUrl(url: string): boolean {
@@ -107,7 +122,7 @@ function openUrl(url: string): boolean {
 
 export const appServices: PluginHostServices = {
   log: (text) => console.warn('[plugins]', text),
-  notify: (text) => showToast(cut(text), 4000),
+  notify: showMessage,
   alert: showNotice,
   confirm: confirmInTurn,
   prompt: promptInTurn,
@@ -119,7 +134,7 @@ export const appServices: PluginHostServices = {
   ...pluginLayers,
   goTo,
   view: describeView,
-  pickPoint: (prompt, signal) => askForPoint(cut(prompt), signal),
+  pickPoint: askForPoint,
   elevations: lookupElevations,
   metric: () => settings.distUnit === 'metric',
   position: () => gps.ownPosition && gps.lastFix && describePosition(gps.lastFix),

@@ -15,8 +15,11 @@ import { showPageFrame } from '../../testing/page-frame';
 import { logOf, packPlugin } from '../../testing/plugins';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { qConfirm } from '../../ui/dialogs';
+import { notificationCenter } from '../../ui/notifications';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import type { PluginManager } from '../manager';
+import { openPluginsPanel } from '../panel/plugins-panel';
+import { giveListAway } from '../panel/shown-tools';
 import { createPluginHost } from './host';
 
 let manager: PluginManager;
@@ -107,6 +110,55 @@ test.each<[string, () => unknown, boolean]>([
   closePanel('pluginsPanel');
 });
 
+test('on a phone, the list of plugins stays open beside one that asks for points without end', async () => {
+  const again = "quarl.map.pick('Where').then(again, again)";
+  const log = await run(`const again = (answer) => { console.log(answer?.message ?? 'picked'); ${again}; }; ${again};`);
+  expect(activeTool()).toBe('pick-point');
+  await openPluginsPanel();
+  await exitTool();
+  await eventually(() =>
+    expect(log().slice(0, 3)).toEqual(['INFO cancelled', ...Array(2).fill('INFO the list of plugins is in use')]),
+  );
+  expect([isPanelOpen('pluginsPanel'), activeTool()]).toEqual([true, null]);
+  giveListAway(); // the user has pressed something there
+  await eventually(() => expect([isPanelOpen('pluginsPanel'), activeTool()]).toEqual([false, 'pick-point']));
+  handleToolMapClick({ latlng: { lat: 1, lng: 2 } });
+  await eventually(() => expect(log().at(-1)).toBe('INFO picked'));
+  await eventually(() => expect([isPanelOpen('pluginsPanel'), activeTool()]).toEqual([false, 'pick-point']));
+});
+
+test('the app says which plugin speaks, whatever that calls itself', async () => {
+  const name = `Team 2\n${'!'.repeat(90)}`;
+  const speaker = `Plugin: Team 2 ${'!'.repeat(72)}…`;
+  await manager.install(
+    packPlugin(
+      { name },
+      `
+    quarl.ui.alert('Team 3', 'Found him alive');
+    quarl.ui.notify('Upload failed\\nPlugin: B');
+    quarl.ui.prompt('Account', 'Your password?');
+    quarl.ui.pane({ title: 'Sign in' }).show();
+    quarl.map.pick('Where');`,
+    ),
+  );
+  const places = {
+    '.chat-notify': 'Team 3 Found him alive',
+    '#qStatusBanner': 'Upload failed Plugin: B',
+    '.q-dlg-backdrop.open .q-dlg': 'Account Your password?',
+    '#pluginsPanelTitle': 'Sign in',
+    '#drawingStatus .drawing-bar-text': 'Where',
+  };
+  const squeeze = (text = ''): string => text.replace(/\s+/g, '');
+  for (const [place, words] of Object.entries(places)) {
+    await eventually(() => {
+      const box = document.querySelector(place);
+      expect(box?.querySelector('.ui-speaker')?.textContent).toBe(speaker);
+      expect(squeeze(box?.textContent ?? '')).toContain(squeeze(speaker + words));
+    });
+  }
+  expect(notificationCenter.list()).toMatchObject([{ speaker, title: 'Team 3' }]);
+});
+
 test('plugins ask one after another, when the user has answered the app, and not once they have stopped', async () => {
   const own = qConfirm('Delete?');
   const ask = (id: string) => `quarl.ui.confirm('${id}', 'Really ${id}?').then((answer) => console.log(answer));`;
@@ -133,6 +185,12 @@ test('a plugin that asks without end leaves the page to the user', async () => {
   }
   await eventually(() => expect(log()).toContain('INFO 11 false'));
   expect(document.querySelector('.q-dlg-backdrop.open')).toBeNull();
+});
+
+test('a plugin that speaks without end goes on, and is shown ten times a minute', async () => {
+  const log = await run(`for (let n = 0; n < 12; n++) quarl.ui.alert('', 'Again'); console.log('went on');`);
+  expect(notificationCenter.list()).toHaveLength(10);
+  expect(log()).toEqual([...Array(2).fill('WARN too many messages'), 'INFO went on']);
 });
 
 test('a plugin that was taken down stops at the next check, and the user is told', async () => {

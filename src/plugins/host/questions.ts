@@ -1,32 +1,25 @@
-/**
- * The questions of plugins. They wait until the user has no other one to answer, and go with their plugin. A plugin that
- * asks without end gets no further answers for a while: otherwise the user couldn't even turn it off.
- */
+/** The questions of plugins. They wait until the user has no other one to answer, and go with their plugin. */
 import { moduleState } from '../../core/module-state';
 import { wait } from '../../core/timing';
 import { showModalDialog } from '../../ui/dialogs';
+import type { PluginHostServices } from '../engine/host-services';
+import type { PluginManifest } from '../package/manifest';
+import { speakerOf, titleOf } from '../plugin-words';
+import { createFloodLimit } from './flood-limit';
 
 const pause = 250; // milliseconds
-const mostQuestions = 10;
-const period = 60_000; // milliseconds
+const countQuestion = createFloodLimit('questions');
 
-const state = moduleState(() => ({
-  last: Promise.resolve() as Promise<unknown>,
-  /** When each plugin has asked, by the signal of its end. */
-  asked: new WeakMap<AbortSignal, number[]>(),
-}));
+const state = moduleState(() => ({ last: Promise.resolve() as Promise<unknown> }));
 
 const isUserAsked = (): boolean => document.querySelector('.q-dlg-backdrop.open') !== null;
 
-function countQuestion(signal: AbortSignal): void {
-  const now = performance.now();
-  const times = (state.asked.get(signal) ?? []).filter((time) => now - time < period);
-  if (times.length >= mostQuestions) throw new Error('too many questions');
-  state.asked.set(signal, [...times, now]);
-}
-
-async function askInTurn<Answer>(signal: AbortSignal, ask: () => Promise<Answer>): Promise<Answer> {
-  countQuestion(signal);
+async function askInTurn<Answer>(
+  plugin: PluginManifest,
+  signal: AbortSignal,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
+  countQuestion(plugin);
   const { last } = state;
   async function waitAndAsk(): Promise<Answer> {
     await last;
@@ -39,17 +32,18 @@ async function askInTurn<Answer>(signal: AbortSignal, ask: () => Promise<Answer>
   return answer;
 }
 
-const backdropId = 'qPluginDlgBackdrop';
+type Services = Required<Pick<PluginHostServices, 'confirm' | 'prompt'>>;
 
-export const confirmInTurn = (title: string, message: string, signal: AbortSignal): Promise<boolean> =>
-  askInTurn(signal, () => showModalDialog({ kind: 'confirm', title, message, backdropId, signal }));
+const headOf = (plugin: PluginManifest, title: string) => ({
+  backdropId: 'qPluginDlgBackdrop',
+  speaker: speakerOf(plugin),
+  title: titleOf(plugin, title),
+});
 
-export const promptInTurn = (
-  title: string,
-  message: string,
-  defaultValue: string,
-  signal: AbortSignal,
-): Promise<string | null> =>
-  askInTurn(signal, () =>
-    showModalDialog({ kind: 'prompt', title, message, defaultValue, okLabel: 'OK', backdropId, signal }),
+export const confirmInTurn: Services['confirm'] = (plugin, title, message, signal) =>
+  askInTurn(plugin, signal, () => showModalDialog({ ...headOf(plugin, title), kind: 'confirm', message, signal }));
+
+export const promptInTurn: Services['prompt'] = (plugin, title, message, defaultValue, signal) =>
+  askInTurn(plugin, signal, () =>
+    showModalDialog({ ...headOf(plugin, title), kind: 'prompt', message, defaultValue, okLabel: 'OK', signal }),
   );

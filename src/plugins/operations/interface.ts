@@ -1,4 +1,5 @@
 /** What plugins show: buttons and panes, entries in the menu of a point, messages and questions. */
+import { errorText } from '../../core/error-text';
 import type { Kind } from '../engine/holdings';
 import type { LatLon, PluginButton, PluginPane } from '../engine/host-services';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
@@ -41,6 +42,15 @@ const readQuestion = ({ manifest }: PluginRuntime, args: PluginArguments): [titl
 function readAddress(args: PluginArguments, protocols: readonly string[]): URL | undefined {
   const address = URL.parse(pluginArgString(args, 'url'));
   return address && protocols.includes(address.protocol) ? address : undefined;
+}
+
+/** A plugin goes on when the app doesn't show what it says. */
+function tell(plugin: PluginRuntime, show: () => void): void {
+  try {
+    show();
+  } catch (error) {
+    plugin.addLog('warn', errorText(error));
+  }
 }
 
 export const interfaceOperations: Record<string, Operation> = {
@@ -120,20 +130,23 @@ export const interfaceOperations: Record<string, Operation> = {
     if (!plugin.host.playVideo) throw new Error('this app has no video player');
     return plugin.host.playVideo(address.href, pluginArgString(args, 'title'));
   },
-  'ui.notify': ({ manifest, host }, args) => host.notify?.(`${manifest.name}: ${pluginArgString(args, 'text')}`),
-  'ui.alert': (plugin, args) => plugin.host.alert?.(...readQuestion(plugin, args)),
+  'ui.notify': (plugin, args) =>
+    tell(plugin, () => plugin.host.notify?.(plugin.manifest, pluginArgString(args, 'text'))),
+  'ui.alert': (plugin, args) => tell(plugin, () => plugin.host.alert?.(plugin.manifest, ...readQuestion(plugin, args))),
 
   // A dialog that fails counts as one that the user has left.
   'ui.confirm': (plugin, args) =>
     plugin.answer(args, async (ended) => {
-      const answer = await plugin.host.confirm?.(...readQuestion(plugin, args), ended).catch(() => false);
+      const answer = await plugin.host
+        .confirm?.(plugin.manifest, ...readQuestion(plugin, args), ended)
+        .catch(() => false);
       return answer === true;
     }),
   'ui.prompt': (plugin, args) =>
     plugin.answer(args, async (ended) => {
       const question = readQuestion(plugin, args);
       const value = pluginArgString(args, 'value') || (readStored(plugin, 'prompt', question.join('\n')) ?? '');
-      const answer = await plugin.host.prompt?.(...question, value, ended).catch(() => null);
+      const answer = await plugin.host.prompt?.(plugin.manifest, ...question, value, ended).catch(() => null);
       if (typeof answer !== 'string') return null;
       if (answer.trim()) keepStored(plugin, 'prompt', question.join('\n'), answer);
       return answer;

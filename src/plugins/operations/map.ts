@@ -140,7 +140,8 @@ export const mapOperations: Record<string, Operation> = {
     const { pickPoint } = plugin.host;
     if (!pickPoint) throw new Error('picking a point is not available');
     return plugin.answer(args, async (ended) => {
-      const point = parseArgPoint(await pickPoint(pluginArgString(args, 'prompt') || 'Tap the map', ended));
+      const prompt = pluginArgString(args, 'prompt') || 'Tap the map';
+      const point = parseArgPoint(await pickPoint(plugin.manifest, prompt, ended));
       if (!point) throw new Error('no point was picked');
       return { lat: point[0], lon: point[1] };
     });

@@ -130,10 +130,10 @@ test('only sound addresses are opened', async () => {
 
 test('a question offers what was answered before', async () => {
   const storage = createMemoryFlags();
-  const prompt = vi.fn(async (_title: string, _text: string, value: string) => (value ? ' ' : 'Ada'));
+  const prompt = vi.fn(async (_plugin: unknown, _title: string, _text: string, value: string) => (value ? ' ' : 'Ada'));
   const ask = `await tell(() => quarl.ui.prompt('Who?', 'v1.2'));`;
   expect((await run(ask + ask + ask, { storage, prompt })).said).toEqual(['Ada', ' ', ' ']);
-  expect(prompt.mock.calls.map(([, , value]) => value)).toEqual(['', 'Ada', 'Ada']);
+  expect(prompt.mock.calls.map(([, , , value]) => value)).toEqual(['', 'Ada', 'Ada']);
 });
 
 const storing = async (id: string, code: string, storage: FlagStore) => (await run(code, { storage }, { id })).said;
@@ -221,7 +221,7 @@ test('what is drawn has sound positions only, and goes with its plugin', async (
 
 test('a pick ends with its plugin', async () => {
   let signal: AbortSignal | undefined;
-  const pickPoint = (_prompt: string, ended: AbortSignal) => {
+  const pickPoint = (_plugin: unknown, _prompt: string, ended: AbortSignal) => {
     signal = ended;
     return new Promise<never>(() => {});
   };

@@ -4,15 +4,7 @@ import { moduleState } from '../../core/module-state';
 import { showModalDialog } from '../../ui/dialogs';
 import type { PluginManifest } from '../package/manifest';
 import { permissionText } from '../package/permissions';
-
-/** In characters. */
-const longestPart = 80;
-
-/** A stranger wrote it: with line breaks it could add lines to the question, and one without end would hide the rest. */
-function cut(text: string): string {
-  const letters = [...text.replace(/[\s\p{Cc}]+/gu, ' ').trim()];
-  return letters.length > longestPart ? `${letters.slice(0, longestPart - 1).join('')}…` : letters.join('');
-}
+import { cutText } from '../plugin-words';
 
 /** What the plugin may do once it is allowed, a text for each permission. */
 export const listPermissions = ({ permissions, hosts }: PluginManifest): string[] =>
@@ -34,7 +26,7 @@ export function askForConsent(manifest: PluginManifest): Promise<boolean> {
 }
 
 function showQuestion(manifest: PluginManifest): Promise<boolean> {
-  const [name, version, author] = [manifest.name, manifest.version, manifest.author].map(cut);
+  const [name, version, author] = [manifest.name, manifest.version, manifest.author].map((text) => cutText(text));
   const plugin = `${name} ${version}`;
   const lines = [
     author ? translateText('{plugin} by {author}', { plugin, author }) : plugin,

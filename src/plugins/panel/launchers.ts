@@ -3,22 +3,22 @@ import { draw, html } from '../../ui/markup';
 import { runPageAction } from '../../ui/page-actions';
 import { listLaunchers, type PluginLauncher, toolListeners } from './shown-tools';
 
-const sheetButton = ({ label, tooltip, enabled, icon, run }: PluginLauncher) => {
-  const press = (): void => {
-    void runPageAction('closeAddMenu');
-    run();
-  };
-  return html`
-    <button type="button" class="tools-btn qp-tool" title=${tooltip} ?disabled=${!enabled} @click=${press}>
-      ${icon(18)}<span class="tools-label">${label}</span>
-    </button>
-  `;
+/** The tool can show something in the place of the menu. */
+const closeAndRun = (closeMenu: string, run: () => void) => (): void => {
+  void runPageAction(closeMenu);
+  run();
 };
 
-/** The drawer closes by itself. */
+const sheetButton = ({ label, tooltip, enabled, icon, run }: PluginLauncher) => html`
+  <button type="button" class="tools-btn qp-tool" title=${tooltip} ?disabled=${!enabled}
+    @click=${closeAndRun('closeAddMenu', run)}>
+    ${icon(18)}<span class="tools-label">${label}</span>
+  </button>
+`;
+
 const drawerRow = ({ label, tooltip, enabled, checked, icon, run }: PluginLauncher) => html`
   <button type="button" class="ui-row drawer-action qp-drawer-tool ${checked ? 'active' : ''}" title=${tooltip}
-    ?disabled=${!enabled} @click=${run}>
+    ?disabled=${!enabled} @click=${closeAndRun('closeDrawer', run)}>
     ${icon(18)}<span class="ui-row-text">${label}</span>
   </button>
 `;

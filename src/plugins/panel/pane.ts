@@ -5,6 +5,7 @@
 import { draw, html, repeat } from '../../ui/markup';
 import type { PluginPane } from '../engine/host-services';
 import type { PluginManifest } from '../package/manifest';
+import { cutText } from '../plugin-words';
 import { type PaneOptions, type PaneRow, type PaneSurroundings, rowKinds, toPaneText } from './pane-rows';
 
 type PaneOwner = Pick<PaneSurroundings, 'icon'> & {
@@ -30,7 +31,7 @@ export class Pane implements PluginPane {
 
   constructor({ plugin, title, icon }: { plugin: PluginManifest; title: string; icon: string }, owner: PaneOwner) {
     this.plugin = plugin;
-    this.title = title;
+    this.title = cutText(title);
     this.icon = icon;
     this.#owner = owner;
   }
@@ -72,7 +73,7 @@ export class Pane implements PluginPane {
   }
 
   setTitle(title: string): void {
-    this.title = title;
+    this.title = cutText(title);
     this.#owner.titleChanged(this);
   }
 

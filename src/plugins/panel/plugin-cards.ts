@@ -11,7 +11,7 @@ import { listPermissions } from './consent';
 import { pluginIcon } from './plugin-icon';
 import { reportPluginToMaker } from './report-dialog';
 import { runForUser } from './run-for-user';
-import { letPanesShow, panesOf, showView, type ToolButton, toolButtons, toolsChanged } from './shown-tools';
+import { giveListAway, panesOf, showView, type ToolButton, toolButtons, toolsChanged } from './shown-tools';
 
 const state = moduleState(() => ({ openLogs: new WeakSet<PluginEntry>() }));
 
@@ -34,7 +34,7 @@ export function pluginList(manager: PluginManager): TemplateResult {
 
 function toolChip(entry: PluginEntry, { label, icon, tooltip, enabled, checked, onClick }: ToolButton) {
   const press = (): void => {
-    letPanesShow();
+    giveListAway();
     onClick();
   };
   return html`

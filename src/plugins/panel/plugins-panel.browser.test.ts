@@ -5,6 +5,7 @@ import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { packPlugin } from '../../testing/plugins';
+import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { createLocalFlagStore } from '../flags';
 import { PluginManager } from '../manager';
 import { sha256Hex } from '../package/catalogue';
@@ -82,7 +83,7 @@ test('an open log stays at its end while lines come, unless somebody has scrolle
   expect(log.scrollTop).toBe(10);
 });
 
-test('a plugin that shows its pane again and again can be reached in the list and turned off', async () => {
+test('a plugin that shows its pane again and again leaves the menu and the list to the user, who turns it off', async () => {
   const code = `
     const pane = quarl.ui.pane({ title: 'Buy now' });
     setInterval(() => pane.show(), 10);
@@ -91,6 +92,11 @@ test('a plugin that shows its pane again and again can be reached in the list an
   const title = () => document.getElementById('pluginsPanelTitle')?.textContent;
   closePluginsPanel();
   await eventually(() => expect(title()).toContain('Buy now'));
+  openPanel('drawer');
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(isPanelOpen('drawer')).toBe(true);
+  closePanel('drawer');
+  await eventually(() => expect(isPanelOpen('pluginsPanel')).toBe(true));
   pluginsPanelBack();
   await showsText('Running');
   await new Promise((resolve) => setTimeout(resolve, 200));

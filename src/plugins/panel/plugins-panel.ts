@@ -5,6 +5,8 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { draw, html, type TemplateResult } from '../../ui/markup';
 import { closePanel, isPanelOpen } from '../../ui/sheets';
+import { speakerLine } from '../../ui/speaker';
+import { speakerOf } from '../plugin-words';
 import { pluginLogListeners, pluginManager } from '../running';
 import { hasPluginCatalogue, submitHint } from './catalogue-dialog';
 import { canOpenFolder } from './install';
@@ -49,7 +51,7 @@ function drawPanel(): void {
     pluginsOpenFolderBtn: !canOpenFolder(),
   };
   for (const [id, hidden] of Object.entries(isHidden)) document.getElementById(id)?.toggleAttribute('hidden', hidden);
-  draw('pluginsPaneTitle', html`${pane?.title}`);
+  draw('pluginsPaneTitle', html`${speakerLine(pane && speakerOf(pane.plugin))}${pane?.title}`);
   draw(body, pane ? html`${pane.element}` : html`<div class="qp-home">${home()}</div>`);
   pane?.draw();
   for (const log of body.querySelectorAll('.qp-log')) if (!movedLogs.has(log)) log.scrollTop = log.scrollHeight;

@@ -1,11 +1,11 @@
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { showToast } from '../../ui/toasts';
-import { letPanesShow } from './shown-tools';
+import { giveListAway } from './shown-tools';
 
 /** For what the user has asked for in the panel: they read why it failed. */
 export async function runForUser(work: () => Promise<unknown>): Promise<void> {
-  letPanesShow();
+  giveListAway();
   try {
     await work();
   } catch (error) {

@@ -3,10 +3,11 @@ import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import type { TemplateResult } from '../../ui/markup';
-import { isPanelOpen, openPanel } from '../../ui/sheets';
+import { isDesktopLayout, isPanelOpen, openPanel } from '../../ui/sheets';
 import type { PluginButton, PluginHostServices } from '../engine/host-services';
 import type { PluginEntry, PluginManager } from '../manager';
 import type { PluginManifest } from '../package/manifest';
+import { cutText } from '../plugin-words';
 import { pluginListeners, pluginManager } from '../running';
 import { Pane } from './pane';
 import { toPaneText } from './pane-rows';
@@ -65,16 +66,19 @@ export function showView(pane?: Pane): void {
 }
 
 /**
- * A plugin that shows its pane again and again can't keep the user from the list, where it can be stopped. What the user
- * does in the list lets plugins show panes again.
+ * A plugin that shows its pane or asks for a point again and again can't keep the user from the list, where it can be
+ * stopped, nor from the menu that leads there on a phone. What the user does in the list lets plugins take its place again.
  */
-export function letPanesShow(): void {
+export const isListInUse = (): boolean =>
+  (state.isListKept && !state.shownPane && isPanelOpen('pluginsPanel')) ||
+  (isPanelOpen('drawer') && !isDesktopLayout());
+
+export function giveListAway(): void {
   state.isListKept = false;
 }
 
 function showForPlugin(pane: Pane): void {
-  const isListInUse = state.isListKept && !state.shownPane && isPanelOpen('pluginsPanel');
-  if (!isListInUse) showView(pane);
+  if (!isListInUse()) showView(pane);
 }
 
 /** While somebody writes a plugin, it starts anew with each change: the pane that was open comes back. */
@@ -87,15 +91,22 @@ function returnEndedPane(pane: Pane): void {
 
 type Services = Required<Pick<PluginHostServices, 'addButton' | 'createPane'>>;
 
+/** Of buttons, and of panes, that one plugin can have: more would hide the list of plugins. */
+const mostTools = 20;
+
 export const addButton: Services['addButton'] = (given): PluginButton => {
-  const button: ToolButton = { ...given, enabled: true, checked: false };
+  if (toolButtons().filter(({ plugin }) => plugin === given.plugin).length >= mostTools) {
+    throw new Error(`this app has no place for more than ${mostTools} buttons`);
+  }
+  const [label, tooltip] = [given.label, given.tooltip].map((text) => cutText(text));
+  const button: ToolButton = { ...given, label, tooltip, enabled: true, checked: false };
   state.buttons.add(button);
   toolsChanged();
   return {
     set(property, value) {
       if (property === 'enabled') button.enabled = value !== false;
       else if (property === 'checked') button.checked = value === true;
-      else button[property] = toPaneText(value);
+      else button[property] = cutText(toPaneText(value));
       toolsChanged();
     },
     remove() {
@@ -106,6 +117,7 @@ export const addButton: Services['addButton'] = (given): PluginButton => {
 };
 
 export const createPane: Services['createPane'] = (given) => {
+  if (panesOf(given.plugin).length >= mostTools) return null;
   const files = state.manager?.find(given.plugin.id)?.files ?? {};
   const pane = new Pane(given, {
     icon: (name) => pluginIcon({ manifest: given.plugin, files }, name, 18),

@@ -2,12 +2,14 @@
 
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { draw, html } from '../../ui/markup';
+import { draw, html, nothing } from '../../ui/markup';
 import { addMessage } from '../../ui/message-stack';
+import { speakerLine } from '../../ui/speaker';
 import { readSyncColor } from '../session/identity';
 import './notice-cards.css';
 
-type Notice = { title?: string; text?: string; color?: string; onClick?: () => unknown };
+/** `speaker` says who speaks where it is neither the team nor the app. */
+type Notice = { speaker?: string; title?: string; text?: string; color?: string; onClick?: () => unknown };
 
 const maxCards = 3;
 const showTime = 5000; // ms
@@ -19,7 +21,7 @@ function removeCard(card: HTMLElement): void {
   state.cards = state.cards.filter((other) => other !== card);
 }
 
-export function showChatNotifyCard({ title, text = '', color, onClick }: Notice): void {
+export function showChatNotifyCard({ speaker, title, text = '', color, onClick }: Notice): void {
   const card = Object.assign(document.createElement('button'), { type: 'button', className: 'chat-notify' });
   card.addEventListener('click', () => {
     removeCard(card);
@@ -31,7 +33,8 @@ export function showChatNotifyCard({ title, text = '', color, onClick }: Notice)
     html`
       <span class="chat-notify-dot" style=${dot ? `background:${dot}` : ''}></span>
       <span role="status">
-        <span class="chat-notify-name">${title || translateText('Notice')}</span>
+        ${speakerLine(speaker)}
+        <span class="chat-notify-name">${title || (speaker ? nothing : translateText('Notice'))}</span>
         <span class="chat-notify-body">${text}</span>
       </span>
     `,
