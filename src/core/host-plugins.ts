@@ -118,6 +118,9 @@ export type TakPresence = { detail: string; selfUid: string; peers: string[]; ke
 /**
  * The part of `QuarlTakMesh` that joins the network of nearby TAK devices. The desktop shell offers the same as addresses
  * of the page: POST `/__takmesh/start`, `stop`, `send`, `tcp` and `presence`, and the events of `/__takmesh/events`.
+ *
+ * At all its addresses, `/__…`, that shell refuses a POST without `Content-Type: application/json`, since the pages of
+ * other sites can send such a one here.
  */
 export interface TakMeshPlugin {
   addListener(event: 'frame', listener: (frame: TakFrame) => void): Promise<PluginListener>;

@@ -5,7 +5,7 @@ import type { Pair, PluginEvents, PluginLine, PluginPoint } from '../engine/host
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
 import { isRecord } from '../is-record';
 import { countGeoJsonFeatures } from '../item-mapping';
-import { refuseHost } from './addresses';
+import { checkTileAddress } from './addresses';
 import { argCallbackId, argList, argRecord, parseArgPoint, pluginArgNumber, pluginArgString } from './arguments';
 import { keepSoundPositions } from './geojson';
 
@@ -78,13 +78,8 @@ function drawShapes(plugin: PluginRuntime, args: PluginArguments): number {
 
 function drawTiles(plugin: PluginRuntime, args: PluginArguments): void {
   plugin.require('network', 'map.tiles');
-  const template = pluginArgString(args, 'url');
-  const address = URL.parse(template.replace(/\{[a-z]+\}/g, '0'));
-  const isSound =
-    /^https?:$/.test(address?.protocol ?? '') && ['{z}', '{x}', '{y}'].every((part) => template.includes(part));
-  if (!address || !isSound) throw new Error('map.tiles needs an http(s) URL template with {z}, {x} and {y}');
-  const refusal = refuseHost(plugin, address, 'map.tiles');
-  if (refusal) throw new Error(refusal);
+  const template = pluginArgString(args, 'url').trim();
+  checkTileAddress(plugin, template);
   if (!plugin.host.showTiles) throw new Error('this app cannot add tile layers');
   const name = `${layerName(plugin, args)} tiles`;
   const maxZoom = pluginArgNumber(args, 'maxZoom', pluginArgNumber(args, 'maxzoom', 19));

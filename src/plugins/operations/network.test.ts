@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { decodeBase64 } from '../../core/base64';
+import { BESIDE_WORKER } from '../../core/tile-caches';
 import { eventually } from '../../testing/eventually';
 import { logOf, startPlugin } from '../../testing/plugins';
 import frames from '../../testing/tak-frames.json';
 import type { PluginHostServices } from '../engine/host-services';
+import type { PluginRuntimeOptions } from '../engine/runtime';
 import { toPluginCotEvent } from './cot';
 
 vi.mock('@jitl/quickjs-wasmfile-release-sync/wasm?url', () => import('../../testing/plugin-engine'));
@@ -12,11 +14,16 @@ vi.mock('@jitl/quickjs-wasmfile-release-sync/wasm?url', () => import('../../test
 type Fetch = NonNullable<PluginHostServices['fetch']>;
 
 /** What the plugin says of the answer to `quarl.net.fetch(…)`. */
-async function ask(call: string, fetch: Fetch, manifest: object = { permissions: ['network'] }): Promise<string> {
+async function ask(
+  call: string,
+  fetch: Fetch,
+  manifest: object = { permissions: ['network'] },
+  platform: PluginRuntimeOptions['platform'] = 'web',
+): Promise<string> {
   const code = `await quarl.net.fetch(${call}).then(
     ({ status, url, headers, text, base64 }) => console.log(status, url, headers.a, text, base64),
     (error) => console.log(error.message));`;
-  const plugin = await startPlugin(code, { host: { fetch }, manifest });
+  const plugin = await startPlugin(code, { host: { fetch }, manifest, platform });
   return logOf(plugin)
     .filter((line) => line.startsWith('INFO'))[0]
     .slice('INFO '.length);
@@ -46,8 +53,6 @@ test('a request leaves no trace, carries no sign-in, and gives text or bytes', a
 test.each([
   ['ftp://a.test', 'net.fetch needs an http or https address: ftp://a.test'],
   ['https://b.test/x', 'net.fetch: b.test is not in the plugin\'s "hosts" list'],
-  ['http://localhost:9/__meshtastic/open', 'net.fetch: /__meshtastic/open belongs to the app'],
-  ['http://127.0.0.1/%5f_takmesh/', 'net.fetch: /%5f_takmesh/ belongs to the app'],
 ])('%s can’t be reached', async (url, message) => {
   const fetch = vi.fn<Fetch>();
   expect(await ask(JSON.stringify(url), fetch, { hosts: ['a.test', 'localhost', '127.0.0.1'] })).toBe(message);
@@ -59,6 +64,46 @@ test('an answer from a host to which the request was sent on is kept from the pl
   expect(await ask('"https://a.test/"', fetch, { hosts: ['a.test'] })).toBe(
     'net.fetch: b.test is not in the plugin\'s "hosts" list',
   );
+});
+
+const inDesktopShell = () => vi.stubGlobal('location', new URL('http://localhost:9/'));
+
+test('the desktop shell’s own addresses can’t be reached, whatever the host is called', async () => {
+  inDesktopShell();
+  const answers: string[] = [];
+  const fetch: Fetch = async (url) => {
+    answers.push(String(url).replace(BESIDE_WORKER, ''));
+    return answerFrom(answers.at(-1) ?? '');
+  };
+  const own = [
+    'http://localhost:9/__meshtastic/open',
+    'http://localhost.:9//__meshtastic/open',
+    'http://[::ffff:127.0.0.1]:9/%5f_takmesh/send',
+    'http://a.test:9/a/../__chrome',
+  ];
+  for (const url of own) {
+    expect(await ask(JSON.stringify(url), fetch, undefined, 'desktop')).toMatch(/^net\.fetch: .* belongs to the app$/);
+  }
+  expect(answers).toEqual([]);
+  const free = ['http://localhost:9/data', 'http://localhost:8/__a', 'https://a.test/__a'];
+  for (const url of free) expect(await ask(JSON.stringify(url), fetch, undefined, 'desktop')).toMatch(/^200 /);
+  await ask('"http://localhost:9/__a"', fetch);
+  expect(answers).toEqual([...free, 'http://localhost:9/__a']); // elsewhere nothing answers there
+});
+
+test('in the desktop shell, only a request that reads is sent on', async () => {
+  inDesktopShell();
+  const fetch = vi.fn<Fetch>(async () => answerFrom('https://a.test/'));
+  const redirects = async (platform?: 'desktop') => {
+    fetch.mockClear();
+    for (const method of ['get', 'HEAD', 'POST', 'x'])
+      await ask(`"https://a.test/", { method: "${method}" }`, fetch, undefined, platform);
+    return fetch.mock.calls.map(([, options]) => options?.redirect);
+  };
+  expect(await redirects('desktop')).toEqual(['follow', 'follow', 'manual', 'manual']);
+  expect(await redirects()).toEqual(Array(4).fill('follow'));
+  fetch.mockResolvedValue(Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' }));
+  expect(await ask('"https://a.test/", { method: "POST" }', fetch)).toBe('only GET and HEAD follow a redirect here');
 });
 
 test('an answer without end is given up', async () => {

@@ -5,19 +5,25 @@ import { BESIDE_WORKER } from '../../core/tile-caches';
 import type { Kind } from '../engine/holdings';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
 import { readBody } from '../read-body';
-import { checkNetworkAddress, refuseHost } from './addresses';
+import { checkNetworkAddress, denyRefused, isInDesktopShell } from './addresses';
 import { argBool, argCallbackId, argList, argRecord, pluginArgNumber, pluginArgString } from './arguments';
 
 /** In milliseconds. */
 const leastPatience = 1000;
 
-function readRequest(args: PluginArguments): RequestInit {
+function readRequest(plugin: PluginRuntime, args: PluginArguments): RequestInit {
   const headers = Object.entries(argRecord(args, 'headers')).map(([name, value]) => [name, String(value)]);
   const hasType = headers.some(([name]) => name.toLowerCase() === 'content-type');
   if (argBool(args, 'json') && !hasType) headers.push(['Content-Type', 'application/json']);
   const method = pluginArgString(args, 'method', 'GET').toUpperCase();
-  const hasBody = typeof args.body === 'string' && method !== 'GET' && method !== 'HEAD';
-  return { method, headers: headers as [string, string][], body: hasBody ? String(args.body) : undefined };
+  const onlyReads = method === 'GET' || method === 'HEAD';
+  return {
+    method,
+    headers: headers as [string, string][],
+    body: typeof args.body === 'string' && !onlyReads ? args.body : undefined,
+    // Whoever answers could send the request on to the shell, which would do as it says.
+    redirect: onlyReads || !isInDesktopShell(plugin) ? 'follow' : 'manual',
+  };
 }
 
 async function request(plugin: PluginRuntime, address: URL, args: PluginArguments, ended: AbortSignal) {
@@ -26,14 +32,14 @@ async function request(plugin: PluginRuntime, address: URL, args: PluginArgument
   try {
     // Past the service worker, which would keep the answer, and give an old one out as new.
     const response = await fetch(address.href.replace(/#.*/, '') + BESIDE_WORKER, {
-      ...readRequest(args),
+      ...readRequest(plugin, args),
       credentials: 'omit',
       cache: 'no-store',
       signal: AbortSignal.any([ended, patience]),
     });
+    if (response.type === 'opaqueredirect') throw new Error('only GET and HEAD follow a redirect here');
     const url = response.url.replace(/#.*/, '') || address.href;
-    const refusal = refuseHost(plugin, new URL(url), 'net.fetch'); // it can have been sent on
-    if (refusal) plugin.deny(refusal);
+    denyRefused(plugin, new URL(url), 'net.fetch'); // it can have been sent on
     const bytes = await readBody(response);
     const result = { status: response.status, url, headers: Object.fromEntries(response.headers) };
     return argBool(args, 'binary')

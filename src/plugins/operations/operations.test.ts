@@ -219,6 +219,32 @@ test('what is drawn has sound positions only, and goes with its plugin', async (
   expect(removed().slice(3)).toEqual(['Test: b']);
 });
 
+test('tiles come from where the plugin may connect to, whatever the renderer puts into their address', async () => {
+  vi.stubGlobal('location', new URL('http://localhost:9/'));
+  const showTiles = vi.fn();
+  const place = '{z}/{x}/{y}';
+  const refused = [
+    `https://a.test{ratio}.b.test/${place}`,
+    `https://a.test{ratio}@b.test/${place}`,
+    `https://{x}.a.test/${place}`,
+    `https://b.test/${place}`,
+    `http://a.test:9/{ratio}__meshtastic/${place}`,
+    `http://a.test:9/_{ratio}_meshtastic/${place}`,
+    `http://a.test:9/%{z}f_meshtastic/${place}`,
+    'https://a.test/{z}/{x}',
+  ];
+  const drawn = [`https://{s}.a.test/${place}{ratio}.png`, `https://a.test?z={z}&x={x}&y={y}`];
+  const calls = [...refused, ...drawn].map(
+    (url) => `await tell(() => quarl.map.tiles('a', { url: '${url}' }) ?? 'drawn');`,
+  );
+  const plugin = await startPlugin(
+    `const tell = (run) => { try { run(); console.log('drawn'); } catch (error) { console.log('refused'); } };
+    ${calls.join('\n')}`,
+    { host: { showTiles }, manifest: { hosts: ['*.a.test'] }, platform: 'desktop' },
+  );
+  expect(logOf(plugin).slice(0, -1)).toEqual([...refused.map(() => 'INFO refused'), ...drawn.map(() => 'INFO drawn')]);
+});
+
 test('a pick ends with its plugin', async () => {
   let signal: AbortSignal | undefined;
   const pickPoint = (_plugin: unknown, _prompt: string, ended: AbortSignal) => {
