@@ -80,8 +80,10 @@ export class PluginManager {
 
   constructor(options: PluginManagerOptions) {
     this.#options = options;
-    this.#host = { storage: options.store, ...options.host };
     this.flags = new PluginFlags(options.store);
+    // Another page can have installed it, which shows in its switch.
+    const isInstalled = (id: string): boolean => this.find(id) !== undefined || this.flags.switchOf(id) !== null;
+    this.#host = { storage: options.store, isInstalled, ...options.host };
   }
 
   find(id: string): PluginEntry | undefined {

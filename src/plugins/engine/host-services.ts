@@ -126,6 +126,7 @@ export type PluginHostServices = Partial<{
   fetch: typeof fetch;
   WebSocket: typeof WebSocket;
   storage: FlagStore;
+  isInstalled(id: string): boolean;
   /** Something that plugins listen to has a first listener, or lost its last one. */
   listenersChanged(): void;
 

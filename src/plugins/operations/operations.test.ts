@@ -168,6 +168,27 @@ test('all plugins together can’t fill the app’s storage', async () => {
   expect(await storing('a1', write(1_500_000) + again + write(1), storage)).toEqual(['stored', 'false', 'stored']);
 });
 
+test('what deleted plugins have stored makes room for the others, and nothing else does', async () => {
+  const storage = createMemoryFlags();
+  const isInstalled = (id: string) => ['acme.x.tools', 'acme.y'].includes(id);
+  const store = async (id: string, code: string) => (await run(code, { storage, isInstalled }, { id })).said;
+  await store(
+    'acme.x',
+    `quarl.storage.set('a.b', 'x'.repeat(900000)); quarl.files.write('d/e.f', 'x'.repeat(100000));`,
+  );
+  await store('acme.x.tools', `quarl.storage.set('a', 'x'.repeat(800000)); quarl.files.write('a.b', '');`);
+  const write = (length: number) => `await tell(() => quarl.storage.set('a', 'x'.repeat(${length})) ?? 'stored');`;
+  expect(await store('acme.y', write(1_300_000) + write(1_000_000))).toEqual([
+    'The storage for plugins is full.',
+    'stored',
+  ]);
+  expect(storage.keys('')).toEqual([
+    'quarlith.plugin.acme.x.tools.a',
+    'quarlith.pluginfile.acme.x.tools/a.b',
+    'quarlith.plugin.acme.y.a',
+  ]);
+});
+
 test('what is drawn has sound positions only, and goes with its plugin', async () => {
   const host = {
     showPoints: vi.fn(),

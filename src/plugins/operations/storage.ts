@@ -37,18 +37,41 @@ function sizeOf(store: FlagStore, key: string): number {
   return text === null ? 0 : key.length + text.length;
 }
 
-/** Fails when the storage is full. */
-export function writeStored(plugin: PluginRuntime, use: Use, name: string, text: string): void {
-  const store = plugin.host.storage;
-  if (!store) return;
-  const key = keyOf(plugin, use, name);
-  const keys = Object.values(places).flatMap(([start]) => store.keys(start));
-  const used = keys.reduce((total, other) => total + sizeOf(store, other), 0);
+/** Of all plugins. */
+const listKeys = (store: FlagStore): string[] => Object.values(places).flatMap(([start]) => store.keys(start));
+
+/** The id of the plugin that has stored it. */
+function ownerOf(key: string): string {
+  const [start, end] = Object.values(places).find(([prefix]) => key.startsWith(prefix)) ?? ['', ''];
+  const rest = key.slice(start.length);
+  return rest.slice(0, end === '/' ? rest.indexOf(end) : rest.lastIndexOf(end));
+}
+
+function write(store: FlagStore, key: string, text: string): void {
+  const used = listKeys(store).reduce((total, other) => total + sizeOf(store, other), 0);
   const added = key.length + text.length - sizeOf(store, key);
   if (added > 0 && used + added > room) {
     throw new DOMException('The storage for plugins is full.', 'QuotaExceededError');
   }
   store.setItem(key, text);
+}
+
+/**
+ * Fails when the storage is full. What deleted plugins have left stays for when the user installs them again, and goes
+ * when others need the room.
+ */
+export function writeStored(plugin: PluginRuntime, use: Use, name: string, text: string): void {
+  const { storage, isInstalled } = plugin.host;
+  if (!storage) return;
+  const key = keyOf(plugin, use, name);
+  try {
+    write(storage, key, text);
+  } catch (error) {
+    const left = listKeys(storage).filter((other) => isInstalled?.(ownerOf(other)) === false);
+    if (left.length === 0) throw error;
+    for (const other of left) storage.removeItem(other);
+    write(storage, key, text);
+  }
 }
 
 /** Tells whether it was stored. */
