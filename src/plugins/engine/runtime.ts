@@ -30,9 +30,10 @@ export type PluginArguments = Readonly<Record<string, unknown>>;
 
 /**
  * What a plugin asks of the app. It is answered at once; an operation that needs time returns `plugin.answer(…)`. What it
- * throws reaches the plugin as an error with the same message.
+ * throws reaches the plugin as an error with the same message. `length` is that of the arguments, in characters: what the
+ * app keeps of them is counted.
  */
-export type Operation = (plugin: PluginRuntime, args: PluginArguments) => unknown;
+export type Operation = (plugin: PluginRuntime, args: PluginArguments, length: number) => unknown;
 
 type Listener = { event: keyof PluginEvents; fn: number };
 const listeners: Kind<Listener> = { end: () => {} };
@@ -264,7 +265,7 @@ export class PluginRuntime {
       if (!this.running) throw new Error('the plugin has stopped');
       const operation = this.#operations.get(name);
       if (!operation) throw new Error(`${name} is not part of plugin API level ${API_LEVEL}`);
-      return JSON.stringify([true, operation(this, readArguments(text)) ?? null]);
+      return JSON.stringify([true, operation(this, readArguments(text), text.length) ?? null]);
     } catch (error) {
       return JSON.stringify([false, errorText(error)]);
     }

@@ -1,6 +1,7 @@
 /** What plugins say to each other. */
 import { errorText } from '../../core/error-text';
 import type { PluginBus } from '../engine/broker';
+import type { Kind } from '../engine/holdings';
 import type { Operation, PluginRuntime } from '../engine/runtime';
 import { argBool, argCallbackId, argList, pluginArgNumber, pluginArgString } from './arguments';
 
@@ -9,14 +10,22 @@ function busOf({ bus }: PluginRuntime): PluginBus {
   return bus;
 }
 
+/** How each subscription ends. */
+const topics: Kind<() => void> = { end: (off) => off() };
+
 export const busOperations: Record<string, Operation> = {
   'bus.emit': (plugin, args) => plugin.bus?.emitTopic(plugin, pluginArgString(args, 'topic'), args.data ?? null),
-  'bus.on': (plugin, args) => busOf(plugin).on(plugin, pluginArgString(args, 'topic'), argCallbackId(args)),
-  'bus.off': (plugin, args) => plugin.bus?.off(plugin, pluginArgNumber(args, 'id', 0)),
-  'bus.provide'(plugin, args) {
-    const fn = argCallbackId(args);
+  'bus.on'(plugin, args, length) {
+    const bus = busOf(plugin);
+    const handle = bus.on(plugin, pluginArgString(args, 'topic'), argCallbackId(args));
+    return plugin.held.add(topics, () => bus.off(plugin, handle), length);
+  },
+  'bus.off': (plugin, args) => plugin.held.take(topics, pluginArgNumber(args, 'id', 0))?.(),
+  'bus.provide'(plugin, args, length) {
+    const [name, fn] = [pluginArgString(args, 'name'), argCallbackId(args)];
     try {
-      busOf(plugin).provide(plugin, pluginArgString(args, 'name'), fn);
+      plugin.held.count(0, name, length); // for as long as the plugin runs
+      busOf(plugin).provide(plugin, name, fn);
       return true;
     } catch (error) {
       if (!plugin.bus) throw error;

@@ -82,7 +82,7 @@ export const cotOperations: Record<string, Operation> = {
     return plugin.listen('outgoing', argCallbackId(args));
   },
   'cot.outgoing.off': (plugin, args) => plugin.unlisten(pluginArgNumber(args, 'id', 0)),
-  'cot.link'(plugin, args) {
+  'cot.link'(plugin, args, length) {
     plugin.require('cot', 'cot.link');
     const { manifest, host, held } = plugin;
     const name = pluginArgString(args, 'name').trim() || manifest.name;
@@ -90,7 +90,7 @@ export const cotOperations: Record<string, Operation> = {
       host.setLink?.(`${manifest.id}/${name}`, name, isConnected, detail);
     for (const [id, link] of held.list(links)) if (link.name === name) held.take(links, id);
     const isConnected = argBool(args, 'connected');
-    if (isConnected) held.add(links, { name, disconnect: () => setLink(false, '') });
+    if (isConnected) held.add(links, { name, disconnect: () => setLink(false, '') }, length);
     setLink(isConnected, pluginArgString(args, 'detail'));
   },
   self(plugin) {

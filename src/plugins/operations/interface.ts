@@ -54,7 +54,7 @@ function tell(plugin: PluginRuntime, show: () => void): void {
 }
 
 export const interfaceOperations: Record<string, Operation> = {
-  'ui.button'(plugin, args) {
+  'ui.button'(plugin, args, length) {
     const { manifest, host } = plugin;
     if (!host.addButton) throw new Error('this app has no place for plugin buttons');
     const label = pluginArgString(args, 'label') || manifest.name;
@@ -66,7 +66,7 @@ export const interfaceOperations: Record<string, Operation> = {
       tooltip: pluginArgString(args, 'tooltip') || label,
       onClick: () => plugin.dispatch(fn, [], 'button onClick'),
     });
-    return plugin.held.add(buttons, button);
+    return plugin.held.add(buttons, button, length);
   },
   'button.set'(plugin, args) {
     const id = pluginArgNumber(args, 'id', 0);
@@ -77,34 +77,48 @@ export const interfaceOperations: Record<string, Operation> = {
     }
   },
 
-  'ui.pane'(plugin, args) {
+  'ui.pane'(plugin, args, length) {
     const { manifest, host } = plugin;
     if (!host.createPane) throw new Error('this app has no place for plugin panes');
     const title = pluginArgString(args, 'title') || manifest.name;
     const pane = host.createPane({ plugin: manifest, title, icon: pluginArgString(args, 'icon', 'extension') });
     if (!pane) throw new Error('no pane is free');
-    return plugin.held.add(panes, pane);
+    return plugin.held.add(panes, pane, length);
   },
-  'pane.add'(plugin, args) {
+  'pane.add'(plugin, args, length) {
     const pane = paneOf(plugin, args);
     if (!pane) throw new Error('that pane has gone');
     const kind = pluginArgString(args, 'kind');
     if (!rowKinds.has(kind)) throw new Error(`unknown pane row ${kind}`);
-    pane.add(kind, pluginArgString(args, 'id'), wireCallbacks(plugin, argRecord(args, 'options'), kind));
+    const row = pluginArgString(args, 'id');
+    plugin.held.count(pluginArgNumber(args, 'pane', 0), row || {}, length); // those without an id stay beside each other
+    pane.add(kind, row, wireCallbacks(plugin, argRecord(args, 'options'), kind));
   },
-  'pane.set': (plugin, args) => paneOf(plugin, args)?.set(pluginArgString(args, 'id'), args.value ?? null),
+  'pane.set'(plugin, args, length) {
+    const pane = paneOf(plugin, args);
+    if (!pane) return;
+    const row = pluginArgString(args, 'id');
+    plugin.held.count(pluginArgNumber(args, 'pane', 0), `value of ${row}`, length);
+    pane.set(row, args.value ?? null);
+  },
   'pane.get': (plugin, args) => paneOf(plugin, args)?.get(pluginArgString(args, 'id')),
   'pane.flag'(plugin, args) {
     const flag = args.flag === 'enabled' ? 'enabled' : 'visible';
     paneOf(plugin, args)?.flag(pluginArgString(args, 'id'), flag, argBool(args, 'on', true));
   },
   'pane.title': (plugin, args) => paneOf(plugin, args)?.setTitle(pluginArgString(args, 'title')),
-  'pane.clear': (plugin, args) => paneOf(plugin, args)?.clear(),
+  'pane.clear'(plugin, args) {
+    const pane = paneOf(plugin, args);
+    if (!pane) return;
+    plugin.held.uncount(pluginArgNumber(args, 'pane', 0));
+    pane.clear();
+  },
   'pane.show': (plugin, args) => paneOf(plugin, args)?.show(),
 
-  'ui.menu'(plugin, args) {
+  'ui.menu'(plugin, args, length) {
     const label = pluginArgString(args, 'label') || plugin.manifest.name;
-    const id = plugin.held.add(menus, { label, icon: pluginArgString(args, 'icon'), fn: argCallbackId(args) });
+    const entry = { label, icon: pluginArgString(args, 'icon'), fn: argCallbackId(args) };
+    const id = plugin.held.add(menus, entry, length);
     plugin.onMenus();
     return id;
   },

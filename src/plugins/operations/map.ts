@@ -17,9 +17,10 @@ const layerName = ({ manifest }: PluginRuntime, args: PluginArguments): string =
   `${manifest.name}: ${pluginArgString(args, 'layer') || 'Layer'}`;
 
 /** To be called before the layer is drawn, so that it goes when its plugin does. */
-function holdLayer({ held, host }: PluginRuntime, name: string): void {
-  if (held.list(layers).some(([, layer]) => layer.name === name)) return;
-  held.add(layers, { name, remove: () => host.removeLayer?.(name) });
+function holdLayer({ held, host }: PluginRuntime, name: string, length: number): void {
+  const known = held.list(layers).find(([, layer]) => layer.name === name);
+  if (known) held.count(known[0], '', length);
+  else held.add(layers, { name, remove: () => host.removeLayer?.(name) }, length);
 }
 
 function removeLayer({ held }: PluginRuntime, name: string): void {
@@ -54,7 +55,7 @@ function readLine(value: unknown): PluginLine[] {
   return points.length >= 2 ? [{ name: pluginArgString(value, 'name'), points }] : [];
 }
 
-function drawShapes(plugin: PluginRuntime, args: PluginArguments): number {
+function drawShapes(plugin: PluginRuntime, args: PluginArguments, length: number): number {
   const { host } = plugin;
   if (!host.showGeoJSON) throw new Error('this app cannot draw GeoJSON layers');
   const data = keepSoundPositions(argRecord(args, 'data'));
@@ -66,7 +67,7 @@ function drawShapes(plugin: PluginRuntime, args: PluginArguments): number {
     return 0;
   }
   const style = argRecord(args, 'style');
-  holdLayer(plugin, name);
+  holdLayer(plugin, name, length);
   host.showGeoJSON(name, data, {
     colour: readColour(style, lineColour),
     width: pluginArgNumber(style, 'width', 2),
@@ -76,7 +77,7 @@ function drawShapes(plugin: PluginRuntime, args: PluginArguments): number {
   return count;
 }
 
-function drawTiles(plugin: PluginRuntime, args: PluginArguments): void {
+function drawTiles(plugin: PluginRuntime, args: PluginArguments, length: number): void {
   plugin.require('network', 'map.tiles');
   const template = pluginArgString(args, 'url').trim();
   checkTileAddress(plugin, template);
@@ -84,7 +85,7 @@ function drawTiles(plugin: PluginRuntime, args: PluginArguments): void {
   const name = `${layerName(plugin, args)} tiles`;
   const maxZoom = pluginArgNumber(args, 'maxZoom', pluginArgNumber(args, 'maxzoom', 19));
   const opacity = Math.min(Math.max(pluginArgNumber(args, 'opacity', 1), 0), 1);
-  holdLayer(plugin, name);
+  holdLayer(plugin, name, length);
   // Past the service worker, which would keep the tiles of any number of hosts for good.
   plugin.host.showTiles(name, template.replace(/#.*/, '') + BESIDE_WORKER, Math.round(maxZoom), opacity);
 }
@@ -92,18 +93,18 @@ function drawTiles(plugin: PluginRuntime, args: PluginArguments): void {
 const mapEvents = new Set<string>(['click', 'longpress', 'moveend'] satisfies (keyof PluginEvents)[]);
 
 export const mapOperations: Record<string, Operation> = {
-  'map.points'(plugin, args) {
+  'map.points'(plugin, args, length) {
     const name = layerName(plugin, args);
     if (!plugin.host.showPoints) return;
-    holdLayer(plugin, name);
+    holdLayer(plugin, name, length);
     plugin.host.showPoints(name, argList(args, 'points').flatMap(readPoint));
   },
-  'map.lines'(plugin, args) {
+  'map.lines'(plugin, args, length) {
     const name = `${layerName(plugin, args)} lines`;
     const style = argRecord(args, 'style');
     const colour = readColour(style, lineColour);
     if (!plugin.host.showLines) return;
-    holdLayer(plugin, name);
+    holdLayer(plugin, name, length);
     plugin.host.showLines(name, argList(args, 'lines').flatMap(readLine), {
       colour: /^#[0-9a-f]{3,8}$/i.test(colour) ? colour : lineColour,
       width: pluginArgNumber(style, 'width', 2),

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import type { MapObject } from '../../objects/store/map-object';
 import { eventually } from '../../testing/eventually';
-import { createMemoryFlags, logOf, startPlugin } from '../../testing/plugins';
+import { createMemoryFlags, logOf, makePlugin, startPlugin } from '../../testing/plugins';
 import type { FlagStore, PluginHostServices } from '../engine/host-services';
 import prelude from '../engine/prelude.js?raw';
+import type { PluginArguments } from '../engine/runtime';
 import { listMenuEntries } from './interface';
 import { pluginOperations } from './operations';
 
@@ -264,6 +265,27 @@ test('tiles come from where the plugin may connect to, whatever the renderer put
     { host: { showTiles }, manifest: { hosts: ['*.a.test'] }, platform: 'desktop' },
   );
   expect(logOf(plugin).slice(0, -1)).toEqual([...refused.map(() => 'INFO refused'), ...drawn.map(() => 'INFO drawn')]);
+});
+
+test('a plugin leaves 64 million characters with the app, counted as they are at the moment', () => {
+  const pane = { add: vi.fn(), set: vi.fn(), clear: vi.fn() };
+  const host = { showPoints: vi.fn(), removeLayer: vi.fn(), createPane: () => pane as never };
+  const plugin = makePlugin('', { host });
+  const call = (name: string, args: object, millions: number) =>
+    pluginOperations.get(name)?.(plugin, args as PluginArguments, millions * 1_000_000);
+  const tooMuch = /no more than 64 million characters/;
+  for (let time = 0; time < 9; time++) call('map.points', { layer: 'a' }, 20);
+  const row = { pane: call('ui.pane', {}, 0), id: 'a', kind: 'text' };
+  for (let time = 0; time < 9; time++) call('pane.add', row, 20);
+  for (let time = 0; time < 9; time++) call('pane.set', row, 20);
+  expect(() => call('map.points', { layer: 'b' }, 5)).toThrow(tooMuch);
+  expect(() => call('pane.add', { ...row, id: '' }, 5)).toThrow(tooMuch);
+  call('pane.clear', row, 0);
+  for (let time = 0; time < 2; time++) call('pane.add', { ...row, id: '' }, 20);
+  expect(() => call('pane.add', { ...row, id: '' }, 20)).toThrow(tooMuch);
+  call('map.clear', { layer: 'a' }, 0);
+  call('map.points', { layer: 'b' }, 20);
+  expect([host.showPoints.mock.calls.length, pane.add.mock.calls.length]).toEqual([10, 11]);
 });
 
 test('a pick ends with its plugin', async () => {

@@ -78,7 +78,7 @@ export class Pane implements PluginPane {
   }
 
   clear(): void {
-    if (this.#rows.length > 0) this.#formerRows = this.#rows;
+    if (this.#rows.length > 0) this.#formerRows = this.#rows.filter(({ isTyping }) => isTyping);
     this.#rows = [];
     this.draw();
   }
