@@ -3,9 +3,9 @@ import { kvStore } from '../core/storage/key-value-store';
 import { eventually } from '../testing/eventually';
 import { logOf } from '../testing/plugins';
 import { createLocalFlagStore } from './flags';
+import * as marks from './freezes/freeze-marks';
 import { PluginManager } from './manager';
 import { createPackageStore } from './package/store';
-import * as marks from './start-marks';
 
 async function write(folder: FileSystemDirectoryHandle, name: string, text: string): Promise<void> {
   const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();

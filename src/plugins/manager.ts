@@ -40,9 +40,10 @@ export type PluginEntry = {
 export type PluginState = 'invalid' | 'revoked' | 'running' | 'starting' | 'error' | 'approval' | 'off';
 
 /** Finds the plugins that have frozen the page. */
-export type StartMarks = {
+export type FreezeMarks = {
   markStart(id: string): Promise<void>;
   unmarkStart(id: string): void;
+  noteCall(id: string, isRunning: boolean): void;
   listFrozen(): Promise<Set<string>>;
 };
 
@@ -50,7 +51,7 @@ export type PluginManagerOptions = Pick<PluginRuntimeOptions, 'app' | 'platform'
   host: PluginHostServices;
   store: FlagStore;
   packages: PackageStore;
-  marks: StartMarks;
+  marks: FreezeMarks;
 };
 
 type InstallOptions = {
@@ -198,6 +199,7 @@ export class PluginManager {
       dir: folder?.name,
     });
     runtime.onLog = (line) => this.onLog(manifest.id, line);
+    runtime.onCall = (isRunning) => this.#options.marks.noteCall(manifest.id, isRunning);
     runtime.onMenus = () => this.onChange();
     runtime.onState = () => {
       if (!runtime.running) this.#options.marks.unmarkStart(manifest.id);

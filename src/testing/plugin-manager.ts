@@ -16,7 +16,12 @@ export function makePluginDevice() {
     keys: async () => [...records.keys()],
   };
   const frozen = new Set<string>();
-  const marks = { markStart: vi.fn(async () => {}), unmarkStart: vi.fn(), listFrozen: async () => frozen };
+  const marks = {
+    markStart: vi.fn(async () => {}),
+    unmarkStart: vi.fn(),
+    noteCall() {},
+    listFrozen: async () => frozen,
+  };
   return { store, packages, marks, frozen };
 }
 

@@ -80,17 +80,58 @@ test('aircraft that move each second lie below the user’s items, also after a 
   await expect.poll(() => time).toBeGreaterThan(seen);
 });
 
-test('a plugin that freezes the page stays off when the user comes back', async ({ page, context }) => {
-  await openPlugins(page);
-  await importPlugin(page, 'freeze');
+/** Presses the tool whose code never ends. */
+async function freeze(page: Page): Promise<void> {
   await expect(page.locator('.qp-chip', { hasText: 'Freeze' })).toBeVisible();
   page.evaluate("document.querySelector('.qp-chip').click()").catch(() => {}); // is never answered
   const tryPage = () => Promise.race([page.evaluate("'answers'"), new Promise((resolve) => setTimeout(resolve, 3000))]);
   await expect.poll(tryPage).toBeUndefined();
+}
+
+async function expectFrozen(page: Page): Promise<void> {
+  const card = pluginCard(page, 'Freeze');
+  await expect(card).toContainText('Stopped: the app did not answer while this plugin was running');
+  await expect(card.getByRole('checkbox')).not.toBeChecked();
+}
+
+test('a plugin that freezes the page stays off when the user comes back, also when it had run for long', async ({
+  page,
+  context,
+}) => {
+  await openPlugins(page);
+  await importPlugin(page, 'freeze');
+  await freeze(page);
   const next = await context.newPage();
   await openPlugins(next);
-  await expect(pluginCard(next, 'Freeze')).toContainText(
-    'Stopped: the app did not answer while this plugin was running',
-  );
-  await expect(pluginCard(next, 'Freeze').getByRole('checkbox')).not.toBeChecked();
+  await expectFrozen(next);
+
+  await pluginCard(next, 'Freeze').getByRole('checkbox').click();
+  await expect(pluginCard(next, 'Freeze')).toContainText('Running');
+  // Once the page was out of sight, the start is no longer to blame.
+  await next.evaluate(`Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    delete document.hidden;`);
+  const listMarks = () =>
+    next.evaluate(`new Promise((resolve) => {
+      indexedDB.open('quarlith-parting').onsuccess = ({ target: { result: database } }) => {
+        database.transaction('records').objectStore('records').getAllKeys().onsuccess = ({ target }) => {
+          database.close();
+          resolve(target.result.filter((key) => key.includes('plugin_start')));
+        };
+      };
+    })`);
+  await expect.poll(listMarks).toEqual([]);
+  await freeze(next);
+  const last = await context.newPage();
+  await last.goto('/manifest.json');
+  const readNotes = () =>
+    last.evaluate(`(async () => {
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('plugin-freezes');
+      let text = '';
+      for await (const file of folder.values()) text += await (await file.getFile()).text();
+      return text.trim();
+    })()`);
+  await expect.poll(readNotes).toBe('test.freeze');
+  await openPlugins(last);
+  await expectFrozen(last);
 });

@@ -77,6 +77,8 @@ export class PluginRuntime {
   onLog = (_line: string): void => {};
   /** The plugin runs, or doesn't any more. */
   onState = (): void => {};
+  /** The plugin's code begins to run, or has ended. */
+  onCall = (_isRunning: boolean): void => {};
   onListeners = (): void => {};
   onMenus = (): void => {};
 
@@ -207,7 +209,10 @@ export class PluginRuntime {
   #enter(label: string, lateText: string | undefined, run: (sandbox: Sandbox) => void): void {
     const sandbox = this.#sandbox;
     if (!sandbox || this.#crash) return;
-    if (this.#depth === 0) this.#busySince = performance.now();
+    if (this.#depth === 0) {
+      this.#busySince = performance.now();
+      this.onCall(true);
+    }
     this.#depth++;
     try {
       run(sandbox);
@@ -220,6 +225,7 @@ export class PluginRuntime {
   }
 
   #leave(lateText: string | undefined): void {
+    this.onCall(false);
     const [isLate, crash] = [this.#isLate, this.#crash];
     this.#isLate = false;
     this.#crash = undefined;

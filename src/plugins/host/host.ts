@@ -16,6 +16,7 @@ import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import type { OwnTrafficEvent } from '../engine/host-services';
 import { createLocalFlagStore } from '../flags';
+import * as marks from '../freezes/freeze-marks';
 import { PluginManager } from '../manager';
 import { toPluginCotEvent } from '../operations/cot';
 import { createCatalogSync } from '../package/catalogue';
@@ -24,7 +25,6 @@ import { applyRevocations, updateFromCatalog } from '../package/updates';
 import { askForConsent } from '../panel/consent';
 import { addButton, createPane } from '../panel/shown-tools';
 import { pluginListeners, pluginLogListeners } from '../running';
-import * as marks from '../start-marks';
 import { appServices, describePosition, describeView } from './app-services';
 import { offerPluginEntries } from './point-menu';
 

@@ -16,7 +16,7 @@ import { askForConsent } from './consent';
 import { closePluginsPanel, openPluginsPanel, pluginsPanelBack } from './plugins-panel';
 import { addButton, createPane, listLaunchers } from './shown-tools';
 
-const marks = { markStart: async () => {}, unmarkStart() {}, listFrozen: async () => new Set<string>() };
+const marks = { markStart: async () => {}, unmarkStart() {}, noteCall() {}, listFrozen: async () => new Set<string>() };
 let manager: PluginManager;
 
 beforeEach(async () => {

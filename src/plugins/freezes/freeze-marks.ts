@@ -1,12 +1,13 @@
 /**
  * Some code freezes the page, and nothing stops it. A plugin with such code would start with each load of the page, and
  * the user would never get back to the map. So a plugin is marked while it starts: one that still has the mark of a page
- * that has gone, or doesn't answer, was running when that page froze.
+ * that has gone, or doesn't answer, was running when that page froze. Later, a worker notes what runs for too long.
  */
-import { attempt } from '../core/error-log';
-import { moduleState } from '../core/module-state';
-import { makeRandomId } from '../core/random-id';
-import { partingStore } from '../core/storage/key-value-store';
+import { attempt } from '../../core/error-log';
+import { moduleState } from '../../core/module-state';
+import { makeRandomId } from '../../core/random-id';
+import { partingStore } from '../../core/storage/key-value-store';
+import { takeNotes } from './call-notes';
 
 const prefix = 'quarlith_plugin_start.';
 /** After that long, in milliseconds, a frozen page isn't the fault of the start. */
@@ -24,6 +25,9 @@ const state = moduleState(() => ({
   /** Undefined until this page starts a plugin. */
   page: undefined as string | undefined,
   marked: new Map<string, ReturnType<typeof setTimeout>>(),
+  watcher: undefined as Worker | undefined,
+  /** The plugins whose code runs now: one can call another. */
+  running: [] as string[],
 }));
 
 /** Held as long as the page lives, so that others tell it from one that has gone. */
@@ -36,6 +40,18 @@ function holdPageLock(): string {
     if (document.hidden) for (const id of [...state.marked.keys()]) unmarkStart(id);
   });
   return page;
+}
+
+const startWatcher = (name: string): Worker =>
+  new Worker(new URL('./call-watcher.ts', import.meta.url), { type: 'module', name });
+
+/** To be told before the plugin's code runs, and when it has ended. */
+export function noteCall(id: string, isRunning: boolean): void {
+  state.page ??= holdPageLock();
+  state.watcher ??= startWatcher(state.page);
+  if (isRunning) state.running.push(id);
+  else state.running.pop();
+  state.watcher.postMessage(state.running.at(-1) ?? '');
 }
 
 /** Ends when the mark is stored: then the plugin may start. */
@@ -69,14 +85,15 @@ function hasAnswer(page: string): Promise<boolean> {
   });
 }
 
-async function isPageFrozen(page: string): Promise<boolean> {
-  if (page === state.page) return false;
+async function isPageOpen(page: string): Promise<boolean> {
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  return !held.some(({ name }) => name === pageLock(page)) || !(await hasAnswer(page));
+  return page === state.page || held.some(({ name }) => name === pageLock(page));
 }
 
-/** The plugins that were starting when their page stopped answering. */
-export async function listFrozen(): Promise<Set<string>> {
+const isPageFrozen = async (page: string): Promise<boolean> =>
+  page !== state.page && !((await isPageOpen(page)) && (await hasAnswer(page)));
+
+async function listMarked(): Promise<string[]> {
   const keys = (await partingStore.keys()).filter((key) => key.startsWith(prefix));
   const frozen = await Promise.all(
     keys.map(async (key) => {
@@ -84,5 +101,22 @@ export async function listFrozen(): Promise<Set<string>> {
       return page && (await isPageFrozen(page)) ? key.slice(prefix.length) : [];
     }),
   );
-  return new Set(frozen.flat());
+  return frozen.flat();
 }
+
+/** Each becomes a mark, which stays until the plugin starts again. */
+async function listNoted(): Promise<string[]> {
+  const noted: string[] = [];
+  await takeNotes(async (page, id) => {
+    if (!id) return !(await isPageOpen(page));
+    if (!(await isPageFrozen(page))) return false;
+    noted.push(id);
+    await attempt('mark-plugin', () => partingStore.setItem(prefix + id, page));
+    return true;
+  });
+  return noted;
+}
+
+/** The plugins that were running when their page stopped answering. */
+export const listFrozen = async (): Promise<Set<string>> =>
+  new Set((await Promise.all([listMarked(), listNoted()])).flat());

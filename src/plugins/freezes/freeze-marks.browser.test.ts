@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { partingStore } from '../core/storage/key-value-store';
-import { eventually } from '../testing/eventually';
-import { listFrozen, markStart, unmarkStart } from './start-marks';
+import { partingStore } from '../../core/storage/key-value-store';
+import { eventually } from '../../testing/eventually';
+import { openNoteFolder } from './call-notes';
+import { listFrozen, markStart, noteCall, unmarkStart } from './freeze-marks';
 
 afterEach(() => partingStore.clear());
 
@@ -16,6 +17,30 @@ test('a plugin is frozen when the page that was starting it has gone', async () 
     expect(await partingStore.keys()).toEqual(['quarlith_plugin_start.b', 'quarlith_plugin_start.c']),
   );
   await markStart('c');
+  expect([...(await listFrozen())]).toEqual([]);
+});
+
+test('a plugin that froze a page later is found by what that page’s worker has noted', async () => {
+  const folder = await openNoteFolder();
+  const list = async () => {
+    const names: string[] = [];
+    for await (const name of folder.keys()) names.push(name);
+    return names;
+  };
+  const note = async (page: string, id: string) => {
+    const stream = await (await folder.getFileHandle(page, { create: true })).createWritable();
+    await stream.write(id.padEnd(64));
+    await stream.close();
+  };
+  void navigator.locks.request('quarlith-plugins.open', () => new Promise(() => {}));
+  await Promise.all([note('gone', 'acme.a'), note('closed', ''), note('open', '')]);
+  noteCall('acme.b', true);
+  noteCall('acme.b', false);
+  await eventually(async () => expect(await list()).toHaveLength(4));
+  expect([...(await listFrozen())]).toEqual(['acme.a']);
+  expect(await list()).toHaveLength(2); // those of the pages that are open
+  expect([...(await listFrozen())]).toEqual(['acme.a']); // until it starts again
+  await markStart('acme.a');
   expect([...(await listFrozen())]).toEqual([]);
 });
 
