@@ -2,8 +2,9 @@
  * Map items as plugins see them: four kinds of geometry and plain names, whatever the app's own records look like. What a
  * plugin writes is checked field by field, and the first mistake is told.
  */
+
+import { isRecord } from '../core/is-record';
 import { assignmentFieldKeys, clueFieldKeys, type MapObject } from '../objects/store/map-object';
-import { isRecord } from './is-record';
 
 type ItemKind = 'point' | 'line' | 'area' | 'circle';
 type Block = Record<string, string | number>;

@@ -7,7 +7,7 @@
  * run, and then what had to wait until no plugin code was running, such as a stop.
  */
 import { errorText } from '../../core/error-text';
-import { isRecord } from '../is-record';
+import { isRecord } from '../../core/is-record';
 import { API_LEVEL, type PluginManifest } from '../package/manifest';
 import type { PluginPermission } from '../package/permissions';
 import type { PluginFiles } from '../package/reader';

@@ -1,7 +1,8 @@
 /** Read what plugins pass to operations. A value of the wrong type counts as missing. */
+
+import { isRecord } from '../../core/is-record';
 import type { Pair } from '../engine/host-services';
 import type { PluginArguments, PluginRuntime } from '../engine/runtime';
-import { isRecord } from '../is-record';
 
 export function pluginArgString(args: PluginArguments, name: string, standard = ''): string {
   const value = args[name];

@@ -1,5 +1,5 @@
 /** The map's renderer fails on latitudes beyond the poles, so positions there are left out. */
-import { isRecord } from '../is-record';
+import { isRecord } from '../../core/is-record';
 
 const isPosition = (value: unknown): value is number[] => Array.isArray(value) && typeof value[0] === 'number';
 const isSound = ([lon, lat]: number[]): boolean => Number.isFinite(lon) && Number.isFinite(lat) && Math.abs(lat) <= 90;

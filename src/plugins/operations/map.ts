@@ -1,9 +1,10 @@
 /** What plugins draw on the map, hear of it and ask of it. */
+
+import { isRecord } from '../../core/is-record';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 import type { Kind } from '../engine/holdings';
 import type { Pair, PluginEvents, PluginLine, PluginPoint } from '../engine/host-services';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
-import { isRecord } from '../is-record';
 import { countGeoJsonFeatures } from '../item-mapping';
 import { checkTileAddress } from './addresses';
 import { argCallbackId, argList, argRecord, parseArgPoint, pluginArgNumber, pluginArgString } from './arguments';

@@ -1,9 +1,9 @@
 /** The catalogue lists the plugins that anyone may install, and those that were taken down. */
 import { errorText } from '../../core/error-text';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
+import { isRecord } from '../../core/is-record';
 import { services } from '../../core/services';
 import { BESIDE_WORKER } from '../../core/tile-caches';
-import { isRecord } from '../is-record';
 import { comparePluginVersions } from './manifest';
 
 export type PluginLicense = { kind: 'open' | 'proprietary'; name: string; source: string };

@@ -1,6 +1,6 @@
 /** `plugin.json` says what a plugin is, which of its files runs, and what it may do. It comes from strangers. */
 import { errorText } from '../../core/error-text';
-import { isRecord } from '../is-record';
+import { isRecord } from '../../core/is-record';
 import { isPermission, type PluginPermission, sortPermissions } from './permissions';
 
 /** The plugin API that this app offers. */

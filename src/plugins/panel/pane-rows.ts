@@ -1,6 +1,7 @@
 /** The kinds of rows that plugins build their panes of. */
+
+import { isRecord } from '../../core/is-record';
 import { html, live, nothing, type TemplateResult } from '../../ui/markup';
-import { isRecord } from '../is-record';
 
 export type PaneOptions = Readonly<Record<string, unknown>>;
 
