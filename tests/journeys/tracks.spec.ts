@@ -26,7 +26,7 @@ async function startRecording(page: Page): Promise<void> {
   await expect(page.locator('#trackBar')).toBeVisible();
 }
 
-const savedTracks = (page: Page) => page.getByRole('listitem').filter({ hasText: /track · \d+ pts/ });
+const savedTracks = (page: Page) => page.getByRole('listitem').filter({ hasText: /Track · \d+ pts/ });
 
 test('a hike is recorded while the user draws and changes the basemap, and is there after a reload', async ({
   page,
