@@ -13,7 +13,7 @@ export default defineConfig({
   testDir: 'tests/journeys',
   outputDir: 'node_modules/.test/journeys',
   fullyParallel: true,
-  workers: 4,
+  workers: '75%', // of the processor's cores
   // Without a graphics card the map draws slowly.
   timeout: 180_000,
   expect: { timeout: 60_000 },

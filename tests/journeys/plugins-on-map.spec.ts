@@ -121,6 +121,17 @@ test('a plugin that freezes the page stays off when the user comes back, also wh
       };
     })`);
   await expect.poll(listMarks).toEqual([]);
+  // By then the worker that watches the page has long had its file.
+  const hasFile = () =>
+    next
+      .workers()
+      .find((worker) => worker.url().includes('call-watcher'))
+      ?.evaluate(`(async () => {
+        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('plugin-freezes');
+        return (await (await folder.getFileHandle(self.name)).getFile()).size > 0;
+      })()`)
+      .catch(() => false);
+  await expect.poll(hasFile).toBe(true);
   await freeze(next);
   const last = await context.newPage();
   await last.goto('/manifest.json');
