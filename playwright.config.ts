@@ -19,7 +19,7 @@ export default defineConfig({
   expect: { timeout: 60_000 },
   use: {
     viewport: { width: 800, height: 500 },
-    serviceWorkers: 'block', // without it the page starts in two thirds of the time; journeys that need it allow it
+    serviceWorkers: 'block', // a start costs almost a third less without it; journeys that need it allow it
     baseURL: `http://localhost:${port}`,
     storageState: { cookies: [], origins: [{ origin: `http://localhost:${port}`, localStorage: [knownMap] }] },
     launchOptions: {

@@ -21,7 +21,7 @@ const findProgram = (...programs) =>
 /** The installed Chromium or Chrome: the setting CHROMIUM_PATH, else the first on the path. */
 export const chromiumPath = () => process.env.CHROMIUM_PATH || findProgram(...names);
 
-/** For tests, if possible without the browser's own windows, which cost as much of the processor as the app does. */
+/** For tests, if possible without the browser's own windows: they cost something, and no test looks at them. */
 export const testBrowserPath = () =>
   process.env.CHROMIUM_PATH || findProgram('chromium-headless-shell') || findProgram(...names);
 
