@@ -54,3 +54,11 @@ test('a person is a ball with a name, drawn again only when something has change
   report('A', { cot_type: 'a-f-G', course: 90, takv_platform: 'WinTAK' });
   await expect.poll(() => markers()[0].querySelector('.peer-tick')).toBeNull();
 });
+
+test('who is still heard, but with a position of long ago, is shown as seen then', async () => {
+  const iso = (fromNow: number) => new Date(Date.now() + fromNow).toISOString();
+  report('A', { cot_type: 'a-f-G', cot_time: iso(-1_200_000), stale: iso(60_000) });
+  await expect.poll(() => markers()[0]?.title).toMatch(/last seen/);
+  report('A', { cot_type: 'a-f-G', cot_time: iso(0), stale: iso(60_000) });
+  await expect.poll(() => markers()[0]?.title).not.toMatch(/last seen/);
+});

@@ -36,21 +36,22 @@ function headingOf({ course, takv_platform = '' }: TakContact): number | null {
   return Number.isFinite(course) && !isDesk ? relativeHeading(course, currentMap()?.getBearing() ?? 0) : null;
 }
 
+/** Silent, or still there with a position of long ago. */
+const isOld = (contact: TakContact): boolean => contact.frozen || isSeenEarlier(contact);
+
 const isAccepted = ({ uid }: TakContact): boolean => getDetectionReview(uid)?.verdict === 'accepted';
 
 function contactMarkerHtml(contact: TakContact): TemplateResult {
   if (!isFriendlyTrack(contact)) return detectionIconSvg(contact, isAccepted(contact));
-  const { callsign, uid, frozen, ts } = contact;
+  const { callsign, uid, ts } = contact;
   const ball = peerBallSvg('#00ffff', headingOf(contact), 18);
   const name = callsign || uid;
-  const content = frozen ? frozenMarkerHtml(ball, name, lastSeenText(ts)) : [ball, peerNameLabel(name)];
+  const content = isOld(contact) ? frozenMarkerHtml(ball, name, lastSeenText(ts)) : [ball, peerNameLabel(name)];
   return html`<div class="peer-box contact-box">${content}</div>`;
 }
 
 const tooltip = (contact: TakContact): string =>
-  [detectionLabel(contact), (contact.frozen || isSeenEarlier(contact)) && lastSeenText(contact.ts)]
-    .filter(Boolean)
-    .join(' · ');
+  [detectionLabel(contact), isOld(contact) && lastSeenText(contact.ts)].filter(Boolean).join(' · ');
 
 /** All that can be seen of a contact, but its place. A server repeats hundreds that haven't changed. */
 function lookOf(contact: TakContact): string {

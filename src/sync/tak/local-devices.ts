@@ -20,7 +20,7 @@ import {
   sendOnLocalTakNetwork,
   sendToLocalDevice,
 } from './local-network';
-import { isInSession, isRecentPosition, ownChatXml, ownPositionXml } from './own-tak';
+import { isInSession, ownChatXml, ownPositionXml } from './own-tak';
 
 const usualPort = 4242;
 const eventLife = 120; // seconds
@@ -48,7 +48,6 @@ const network: CotCarrier = { isOpen: isLocalTakNetworkOpen, sendCot: (event) =>
 const systemName = (): string => /Android|Windows|Linux/i.exec(globalThis.navigator?.userAgent ?? '')?.[0] ?? '';
 
 function sendLocalTakSa(position: OwnPosition): void {
-  if (!isRecentPosition(position)) return;
   const device = host().kind === 'android' ? 'Android device' : 'Desktop';
   const takv = { device, platform: 'QUARLITH', os: systemName(), version: APP_VERSION };
   const { endpoint } = getLocalTakNetworkInfo() ?? {};

@@ -22,7 +22,7 @@ export function ownTakFields(): { uid: string; callsign: string; team: string; r
 
 const oldestPosition = 600_000; // ms
 
-/** Radio packets can't say how old a position is, and TAK devices don't show it: one of long ago isn't repeated. */
+/** Radio packets can't say how old a position is, and bridges and plugins may not: one of long ago isn't repeated there. */
 export const isRecentPosition = ({ ts }: OwnPosition): boolean => Date.now() - ts < oldestPosition;
 
 /** An event for TAK devices. It has the time of the position and lives on from now: who stands still gets no new one. */

@@ -12,7 +12,7 @@ import { type OwnPosition, registerTeamLink } from '../links/link-list';
 import { ownPosition } from '../session/send-to-team';
 import { forgetUnheardContacts } from './contacts';
 import { type CotCarrier, itemSenders, sendAllItemEvents, sendItemEvents } from './item-events';
-import { isRecentPosition, ownChatXml, ownPositionXml } from './own-tak';
+import { ownChatXml, ownPositionXml } from './own-tak';
 import { receiveCot } from './receive';
 import { TakSocket } from './tak-socket';
 
@@ -87,7 +87,7 @@ function receive(frame: string | Uint8Array): void {
 }
 
 function sendTakServerSa(position: OwnPosition): void {
-  if (isRecentPosition(position)) link.sendCot(ownPositionXml(position, positionLife));
+  link.sendCot(ownPositionXml(position, positionLife));
 }
 
 registerTeamLink({
