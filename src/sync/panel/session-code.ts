@@ -35,7 +35,7 @@ export async function shareSyncCode(): Promise<void> {
   await navigator.share({ title, text }).catch(() => {}); // the user has closed the sheet
 }
 
-/** A code alone leads to a session on the internet: nothing for one over the internet, which is the usual way. */
+/** A code alone leads to a session on the internet. Empty for a session that is there. */
 function localNetworkHint(): string {
   const { transport, bridgeUrl } = loadSavedSession() ?? {};
   if (transport !== 'lan' || !bridgeUrl) return '';
