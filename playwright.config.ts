@@ -1,13 +1,6 @@
 import { defineConfig } from '@playwright/test';
 import { localhostOnly, testBrowserPath } from './scripts/chromium.mjs';
-
-const port = Number(process.env.TEST_PORT ?? 4812);
-
-/** The user has been here before: a new one is first asked where to begin. */
-const knownMap = {
-  name: 'quarlith_settings_mirror',
-  value: '{"mapCenter":{"lat":39.8283,"lng":-98.5795},"mapZoom":4}',
-};
+import { knownMap, port } from './tests/journeys/known-map.ts';
 
 export default defineConfig({
   testDir: 'tests/journeys',
@@ -21,7 +14,8 @@ export default defineConfig({
     viewport: { width: 800, height: 500 },
     serviceWorkers: 'block', // a start costs almost a third less without it; journeys that need it allow it
     baseURL: `http://localhost:${port}`,
-    storageState: { cookies: [], origins: [{ origin: `http://localhost:${port}`, localStorage: [knownMap] }] },
+    // From near, the map without a network is a few lines. Drawing a whole country costs half of a start.
+    storageState: knownMap(12),
     launchOptions: {
       executablePath: testBrowserPath(),
       args: [localhostOnly],

@@ -32,6 +32,7 @@ test('whoever writes a plugin sees each saved change, and mended mistakes', asyn
   await write(folder, 'plugin.json', '{"id": "acme.a", "name": "B", "version": "1"}');
   await eventually(() => expect(entry.manifest?.name).toBe('B'));
   expect(await manager.setEnabled('acme.a', true)).toBe(true);
+  marks.unmarkStart('acme.a'); // the next test would wait for this page to answer
 });
 
 test('an installed plugin and what it stores are there with the next page', async () => {

@@ -1,6 +1,7 @@
 import { expect, test } from '@playwright/test';
+import { wholeCountry } from './known-map';
 
-test.use({ serviceWorkers: 'allow' });
+test.use({ storageState: wholeCountry });
 
 test('a map file from the device becomes the basemap, and is there at the next start', async ({ page }) => {
   await page.goto('/');

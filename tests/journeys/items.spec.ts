@@ -1,8 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { addMarker, chooseTool, openApp, saveItem, waitForMap } from './steps';
 
-test.use({ serviceWorkers: 'allow' });
-
 /** Names of the items that the map shows. */
 const drawnItems = (page: Page): Promise<string[]> =>
   page.evaluate(`(() => {
@@ -16,39 +14,43 @@ const isSaved = (page: Page, name: string) => page.getByRole('listitem').filter(
 /** The map takes up a movement at its next frame, which a slow machine may draw only after the gesture has ended. */
 const nextFrame = (page: Page) => page.evaluate('new Promise((resolve) => requestAnimationFrame(() => resolve(true)))');
 
-test('what is drawn is there after a reload without a network, and a deletion can be undone', async ({
-  page,
-  context,
-}) => {
-  await openApp(page);
-  await page.evaluate('navigator.serviceWorker.ready.then(() => true)');
-  await addMarker(page, 'Base camp');
+test.describe('with the service worker', () => {
+  test.use({ serviceWorkers: 'allow' });
 
-  await chooseTool(page, 'Line');
-  await expect(page.locator('#drawingStatus')).toContainText('Click to add points');
-  await expect(page.locator('#addObjMenu')).toBeHidden();
-  for (const [x, y] of [
-    [450, 120],
-    [550, 160],
-    [620, 130],
-  ]) {
-    await page.mouse.click(x, y);
-  }
-  await expect(page.locator('#drawingStatus')).toContainText('3 points');
-  await page.getByRole('button', { name: 'Done' }).click();
-  await saveItem(page, 'Ridge');
-  await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
+  test('what is drawn is there after a reload without a network, and a deletion can be undone', async ({
+    page,
+    context,
+  }) => {
+    await openApp(page);
+    await page.evaluate('navigator.serviceWorker.ready.then(() => true)');
+    await addMarker(page, 'Base camp');
 
-  await context.setOffline(true);
-  await page.reload();
-  await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
+    await chooseTool(page, 'Line');
+    await expect(page.locator('#drawingStatus')).toContainText('Click to add points');
+    await expect(page.locator('#addObjMenu')).toBeHidden();
+    for (const [x, y] of [
+      [450, 120],
+      [550, 160],
+      [620, 130],
+    ]) {
+      await page.mouse.click(x, y);
+    }
+    await expect(page.locator('#drawingStatus')).toContainText('3 points');
+    await page.getByRole('button', { name: 'Done' }).click();
+    await saveItem(page, 'Ridge');
+    await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
 
-  await page.locator('#btnObjects').click();
-  await isSaved(page, 'Ridge').getByRole('button', { name: 'More options' }).click();
-  await page.getByRole('menuitem', { name: 'Delete' }).click();
-  await expect.poll(() => drawnItems(page)).toEqual(['Base camp']);
-  await page.locator('#qUndoSnack').getByRole('button', { name: 'Undo' }).click();
-  await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
+    await context.setOffline(true);
+    await page.reload();
+    await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
+
+    await page.locator('#btnObjects').click();
+    await isSaved(page, 'Ridge').getByRole('button', { name: 'More options' }).click();
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+    await expect.poll(() => drawnItems(page)).toEqual(['Base camp']);
+    await page.locator('#qUndoSnack').getByRole('button', { name: 'Undo' }).click();
+    await expect.poll(() => drawnItems(page)).toEqual(['Base camp', 'Ridge']);
+  });
 });
 
 test('an item saved right before the page closes is there at the next start', async ({ page }) => {

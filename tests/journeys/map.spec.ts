@@ -1,7 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
+import { wholeCountry } from './known-map';
 import { chooseBasemap } from './steps';
 
-test.use({ serviceWorkers: 'allow' });
+test.use({ storageState: wholeCountry });
 
 /** The layers of the style that have something to show in the view. */
 const drawnLayers = (page: Page): Promise<string[]> =>

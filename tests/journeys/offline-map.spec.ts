@@ -1,7 +1,8 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+import { wholeCountry } from './known-map';
 import { answerWithTile, chooseBasemap, waitForMap } from './steps';
 
-test.use({ serviceWorkers: 'allow' });
+test.use({ serviceWorkers: 'allow', storageState: wholeCountry });
 
 /** One green pixel, which the map stretches over each tile. */
 const greenTile = Buffer.from(

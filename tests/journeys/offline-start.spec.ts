@@ -47,6 +47,7 @@ test('without a network the map is where it was, with its names and the user’s
   const listDrawn = (layers: string) =>
     page.evaluate(`_quarlMap.queryRenderedFeatures().filter(({ layer }) => ${layers}).map(({ layer }) => layer.id)`);
   await openWithWorker(page);
+  await page.evaluate('_quarlMap.jumpTo({ zoom: 4 })');
   await page.mouse.move(300, 200);
   await page.mouse.wheel(0, 600);
   await addMarker(page, 'Base camp');

@@ -51,6 +51,7 @@ test('aircraft that move each second lie below the user’s items, also after a 
     return route.fulfill({ json: { aircraft }, headers: { 'Access-Control-Allow-Origin': '*' } });
   });
   await openApp(page);
+  await page.evaluate('_quarlMap.jumpTo({ zoom: 4 })');
   await addMarker(page, 'Camp');
   await page.evaluate('openPluginsPanel()');
   await importPlugin(page, 'aircraft');

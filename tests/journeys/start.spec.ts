@@ -1,8 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { expect, type Page, test } from '@playwright/test';
 
-test.use({ serviceWorkers: 'allow' });
-
 const listBootMarks = (page: Page): Promise<string[]> =>
   page.evaluate('quarlBootMarks().map((mark) => mark.name)') as Promise<string[]>;
 
@@ -94,15 +92,19 @@ test('the last press before the app could answer counts', async ({ page }) => {
   await expect(page.locator('#drawer')).toBeHidden();
 });
 
-test('the app starts without a network after one visit', async ({ page, context }) => {
-  await page.goto('/');
-  await page.evaluate(async () => {
-    await navigator.serviceWorker.ready;
+test.describe('with the service worker', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('the app starts without a network after one visit', async ({ page, context }) => {
+    await page.goto('/');
+    await page.evaluate(async () => {
+      await navigator.serviceWorker.ready;
+    });
+    await context.setOffline(true);
+    await page.reload();
+    await waitForStart(page);
+    await expect(page.locator('#bottomNav')).toBeVisible();
   });
-  await context.setOffline(true);
-  await page.reload();
-  await waitForStart(page);
-  await expect(page.locator('#bottomNav')).toBeVisible();
 });
 
 test('on a slow line the page asks for its scripts together, not one after another', async ({ page }) => {

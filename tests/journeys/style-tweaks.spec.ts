@@ -1,7 +1,8 @@
 import { expect, type Page, test } from '@playwright/test';
+import { wholeCountry } from './known-map';
 import { chooseBasemap, openApp } from './steps';
 
-test.use({ viewport: { width: 390, height: 844 } });
+test.use({ viewport: { width: 390, height: 844 }, storageState: wholeCountry });
 
 /** The tweaks' layers that show something. */
 const drawn = (page: Page): Promise<string[]> =>

@@ -6,9 +6,7 @@ import { localhostOnly, testBrowserPath } from '../../scripts/chromium.mjs';
 import { startSignalling } from './signalling';
 import { addMarker, openApp } from './steps';
 
-// Members find each other by the addresses of this computer, which Chromium else hides behind names.
-const args = [localhostOnly, '--disable-features=WebRtcHideLocalIpsWithMdns'];
-test.use({ actionTimeout: 60_000, launchOptions: { executablePath: testBrowserPath(), args } });
+test.use({ actionTimeout: 60_000 });
 
 const place = { latitude: 39.8, longitude: -98.5 };
 
@@ -150,7 +148,10 @@ test('over a relay, a team takes an assignment, works through a gap and comes ba
   }
 });
 
-test('over the internet, two phones meet by a code alone', async ({ browser }) => {
+test('over the internet, two phones meet by a code alone', async ({ playwright }) => {
+  // The phones find each other by the addresses of this computer, which Chromium else hides behind names.
+  const args = [localhostOnly, '--disable-features=WebRtcHideLocalIpsWithMdns'];
+  const browser = await playwright.chromium.launch({ executablePath: testBrowserPath(), args });
   const signalling = startSignalling();
   const ada = await openDevice(browser, phone);
   const bob = await openDevice(browser, phone);
@@ -163,5 +164,5 @@ test('over the internet, two phones meet by a code alone', async ({ browser }) =
   await expect(panelOf(bob)).toContainText(/P2P Internet · 1 peer.*Ada.*on map/s);
   await panelOf(ada).getByRole('button', { name: 'Leave Session' }).click();
   await expect(panelOf(bob)).toContainText('P2P Internet · 0 peers');
-  for (const page of [ada, bob]) await page.context().close();
+  await browser.close();
 });

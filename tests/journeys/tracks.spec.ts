@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test';
+import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 import { chooseBasemap, chooseTool, openApp, saveItem } from './steps';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 46.5, longitude: 8, accuracy: 8 } });
@@ -8,12 +8,19 @@ test.beforeEach(async ({ context }) => {
   await context.addInitScript(`localStorage.setItem('quarlith_perms_v1', '1')`);
 });
 
+let latitude = 46.5;
+
+/** Half a kilometre to the north. */
+function goOn(context: BrowserContext): Promise<void> {
+  latitude += 0.005;
+  return context.setGeolocation({ latitude, longitude: 8, accuracy: 8 });
+}
+
 /** The track gets a point at the start, and one more each time. */
 async function walk(page: Page, steps: number): Promise<void> {
   for (let step = 0; step < steps; step++) {
     const before = await page.locator('#trackInfo').textContent();
-    const latitude = 46.5 + Math.random() / 100;
-    await page.context().setGeolocation({ latitude, longitude: 8, accuracy: 8 });
+    await goOn(page.context());
     const distance = before?.split(' · ')[0] ?? '';
     await expect(page.locator('#trackInfo')).not.toContainText(distance);
   }
@@ -59,7 +66,7 @@ test('a recording goes on when location is allowed again', async ({ page, contex
   const readDistance = async () => (await page.locator('#trackInfo').textContent())?.split(' · ')[0];
   const before = await readDistance();
   const walkOn = async () => {
-    await context.setGeolocation({ latitude: 46.5 + Math.random() / 100, longitude: 8, accuracy: 8 });
+    await goOn(context);
     return readDistance();
   };
   await expect.poll(walkOn).not.toBe(before);
