@@ -12,7 +12,7 @@ export default defineConfig({
   expect: { timeout: 60_000 },
   use: {
     viewport: { width: 800, height: 500 },
-    serviceWorkers: 'block', // a start costs almost a third less without it; journeys that need it allow it
+    serviceWorkers: 'block', // it doubles what a start costs; journeys that need it allow it
     baseURL: `http://localhost:${port}`,
     // From near, the map without a network is a few lines. Drawing a whole country costs half of a start.
     storageState: knownMap(12),
