@@ -3,8 +3,9 @@ import { settings } from '../../core/settings/settings';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { deleteObject } from '../../objects/store/deletion';
 import { addMapObjects, changeItems } from '../../objects/store/local-changes';
-import { mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
+import { findObject, mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
 import { loadMapItems } from '../../objects/store/persistence';
+import { applyRemoteItem } from '../../objects/store/remote-merge';
 import { createSearchPeriod } from '../../objects/store/search-periods';
 import { recordSent } from '../../testing/item-feed';
 import { showPageFrame } from '../../testing/page-frame';
@@ -52,6 +53,18 @@ test('a snapshot brings back the map as it was, whatever was changed since, and 
   expect(setView).toHaveBeenLastCalledWith(latlng, 12);
   expect(sent.filter((entry) => entry.startsWith('-'))).toEqual([`-${added.id}`]);
   expect(sent).toContain(`+${camp.id}`);
+});
+
+test('a map from another device keeps the photos of this one, and is newer than what a fast clock has changed', async () => {
+  const [{ id }] = addMapObjects([{ type: 'marker', latlng, name: 'Camp' }]);
+  const snapshot = snapshotMap();
+  const [item] = changeItems([{ id }], { photo });
+  const ahead = Date.now() + 600_000;
+  applyRemoteItem({ ...item, name: 'theirs', updatedAt: ahead }, 'peer');
+  expect(findObject(id)?.name).toBe('theirs');
+  await openSnapshot(snapshot, '');
+  expect(findObject(id)).toMatchObject({ name: 'Camp', photo });
+  expect(findObject(id)?.updatedAt).toBeGreaterThan(ahead);
 });
 
 test('of a stranger’s records only what is usable reaches the map', async () => {

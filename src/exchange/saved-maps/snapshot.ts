@@ -8,7 +8,7 @@ import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { currentMap } from '../../map/map-view';
 import { closeEditDialog, editingObject } from '../../objects/editor/edit-dialog';
 import { commitChange } from '../../objects/store/local-changes';
-import type { MapFolder, MapObject, SearchPeriod } from '../../objects/store/map-object';
+import type { MapFolder, MapObject, NewMapObject, SearchPeriod } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 import {
   addSavedItem,
@@ -20,6 +20,7 @@ import {
   replaceObjects,
   replacePeriods,
 } from '../../objects/store/object-store';
+import { missingOwnFields } from '../../objects/store/own-fields';
 import { loadMapItems } from '../../objects/store/persistence';
 import { forgetUndo } from '../../ui/undo-banner';
 import { readFolders, readItem, readPeriods, readPoint } from '../checked-records';
@@ -85,12 +86,23 @@ export async function openSnapshot(
   replaceObjects([]);
   replaceFolders(readFolders(snapshot.folders));
   replacePeriods(readPeriods(snapshot.opperiods));
-  const changed = records.map(addSavedItem);
+  const known = new Map(before.map((item) => [String(item.id), item]));
+  const changed = records.map((record) => addSavedItem(followItem(record, known.get(String(record.id)))));
   const saved = commitChange({ changed, removed: before.filter(({ id }) => !findObject(id)) });
   showView(snapshot);
   showTitle(titleOf(snapshot, savedName));
   return { unreadable, isSaved: await saved };
 }
+
+/**
+ * The record in the place of an item that is there: a map from another device comes without its photo, and has to be newer
+ * than what a clock that runs ahead has changed.
+ */
+const followItem = (record: NewMapObject, item: Partial<MapObject> = {}): NewMapObject => ({
+  ...record,
+  ...missingOwnFields(record, item),
+  updatedAt: Math.max(record.updatedAt ?? 0, item.updatedAt ?? 0),
+});
 
 function showView({ center, zoom }: AnySnapshot): void {
   const point = readPoint(center);

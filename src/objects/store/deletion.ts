@@ -13,6 +13,7 @@ import {
   replaceFolders,
   replaceObjects,
 } from './object-store';
+import { missingOwnFields } from './own-fields';
 
 /** Removes the items without a way back. */
 export function removeObjects(removed: readonly MapObject[]): Promise<boolean> {
@@ -30,14 +31,10 @@ export function deleteObjects(removed: readonly MapObject[], options: { label: s
   pushUndoWithSnack(options.label, () => restore(places, folders));
 }
 
-/** What copies from other devices come without. */
-const ownFields = ['photo', 'startedAt', 'endedAt'] as const;
-
 /** Gives a newer copy what only the deleted record has. Empty when that is nothing. */
 function completeCopy(deleted: MapObject): MapObject[] {
   const copy = findObject(deleted.id);
-  const missing = copy ? ownFields.filter((field) => deleted[field] && !copy[field]) : [];
-  return copy ? writeItems([copy], Object.fromEntries(missing.map((field) => [field, deleted[field]]))) : [];
+  return copy ? writeItems([copy], missingOwnFields(copy, deleted)) : [];
 }
 
 /**
