@@ -7,12 +7,13 @@ import { settings } from '../../core/settings/settings';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
+import { defaultBaseKey } from '../basemaps/basemap-table';
 import { baseLayers, currentBaseKey, currentBaseLayer, lastOnlineBaseKey } from '../basemaps/layer-catalogue';
 import { currentViewMode } from '../camera/view-mode';
 import type { MapView } from '../map-view';
 import { noteFailedTile, retryFailedTiles } from '../renderer/failed-tiles';
 import { reloadMapStyle, setStyleAndWait } from '../styles/style-reload';
-import { changeBaseLayer, lastBaseSwitchError } from './basemap-switch';
+import { changeBaseLayer, lastBaseSwitchError, makeBaseCurrent } from './basemap-switch';
 import { toggle3D } from './view-mode-switch';
 
 vi.mock(import('../../archives/archive-reader'), { spy: true });
@@ -85,6 +86,34 @@ test('a map that can’t be opened leaves the last one shown, with the archive�
   expect([currentBaseKey(), settings.baseLayer, isOnMap('osm')]).toEqual(['osm', 'osm', true]);
   expect(currentBaseLayer()).toBe(baseLayers.get('osm'));
   expect(map.getCenter().lat).toBeCloseTo(46.5);
+});
+
+test('a saved map leaves a view that it covers, and else shows its area at a zoom that it has', async () => {
+  vi.mocked(mountArchive).mockResolvedValue({ record: alps, tileUrl: 'test-tiles://alps' } as never);
+  offlineArchives().push({ ...alps, minZoom: 12 });
+  map.jumpTo({ center: [7.9, 45.9], zoom: 13 });
+  await changeBaseLayer('archive:alps');
+  expect([map.getCenter().lng, map.getZoom()]).toEqual([7.9, 13]);
+  await changeBaseLayer('osm');
+  map.jumpTo({ zoom: 3 });
+  await changeBaseLayer('archive:alps');
+  expect([map.getCenter().lng, map.getZoom()]).toEqual([expect.closeTo(7.5), 12]);
+});
+
+test('the basemap of the last run, when it can’t be opened, gives way to the usual one and stays the stored one', async () => {
+  vi.mocked(mountArchive).mockRejectedValue(new Error('unreadable'));
+  offlineArchives().push(alps);
+  for (const [id, stored] of [
+    ['alps', 'archive:alps'],
+    ['gone', defaultBaseKey],
+  ]) {
+    const key = `archive:${id}`;
+    makeBaseCurrent(key);
+    settings.baseLayer = key;
+    await changeBaseLayer(key);
+    expect([currentBaseKey(), settings.baseLayer]).toEqual([defaultBaseKey, stored]);
+    expect(toast()).toMatch(/could not be opened\. VersaTiles Eclipse is shown instead\.$/);
+  }
 });
 
 test('a style that can’t be loaded leaves the map as it was', async () => {

@@ -1,6 +1,6 @@
 /** The one way in which the basemap changes. The newest switch wins, and one that fails puts the previous map back. */
 
-import { offlineArchives } from '../../archives/archive-list';
+import { areArchivesReadable, offlineArchives } from '../../archives/archive-list';
 import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
@@ -8,7 +8,7 @@ import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { showToast } from '../../ui/toasts';
-import { selectBase } from '../basemaps/base-select';
+import { baseName, selectBase } from '../basemaps/base-select';
 import { showBaseThumbnail } from '../basemaps/base-thumbnail';
 import { defaultBaseKey } from '../basemaps/basemap-table';
 import { warnIfMapStaysBlank } from '../basemaps/blank-map-notice';
@@ -22,6 +22,7 @@ import {
 } from '../basemaps/layer-catalogue';
 import { getProviderKey, loadProviderKeys } from '../keyed/provider-keys';
 import { getKeyedBaseProvider } from '../keyed/provider-table';
+import { makeBounds } from '../lat-lng-bounds';
 import { redrawBaseLayerStack, renderCenterReadout, useOfflineArchive } from '../map-hooks';
 import { currentMap } from '../map-view';
 import { registerArchive } from '../renderer/registered-archives';
@@ -74,23 +75,22 @@ export function makeBaseCurrent(key: string): void {
   setCurrentBase(key, Object.assign(layer, { _onMap: true, _visible: true }));
 }
 
-function fitArchive(record: ArchiveRecord): void {
+const findSavedMap = (id: string) => offlineArchives().find((record) => record.id === id);
+
+/** Leaves a view that the archive covers as it is. */
+function goToArchiveArea(record: ArchiveRecord): void {
+  const map = currentMap();
   const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
-  if (!(maxLat > minLat)) return;
-  try {
-    // At once: the reload that follows keeps the place that is on show now.
-    const bounds = [
-      [minLat, minLon],
-      [maxLat, maxLon],
-    ] as const;
-    currentMap()?.fitBounds(bounds, { maxZoom: record.maxZoom ?? 16, animate: false });
-  } catch {
-    // The map is shown where it is.
-  }
+  if (!map || !(maxLat > minLat)) return;
+  const { minZoom = 0, maxZoom = 16 } = record;
+  const isInside = makeBounds(minLat, minLon, maxLat, maxLon).contains(map.getCenter().wrap());
+  if (isInside && map.getZoom() >= minZoom) return;
+  const options = { padding: 32, maxZoom, bearing: map.getBearing() };
+  const camera = map.cameraForBounds([minLon, minLat, maxLon, maxLat], options);
+  if (camera) map.jumpTo({ ...camera, zoom: Math.max(camera.zoom ?? 0, minZoom) });
 }
 
-/** An archive moves the view to its area, unless `keepsView`. */
-export async function changeBaseLayer(key: string, { keepsView = false } = {}): Promise<void> {
+export async function changeBaseLayer(key: string): Promise<void> {
   if (getKeyedBaseProvider(key) && !(await ensureProviderKey(key))) return stayWithoutKey();
 
   const replacedKey = currentBaseKey();
@@ -104,31 +104,41 @@ export async function changeBaseLayer(key: string, { keepsView = false } = {}): 
 
   try {
     const id = archiveIdOf(key);
-    if (id !== null) {
-      await registerArchive(id);
-      if (!isNewest()) return;
-      const archive = offlineArchives().find((record) => record.id === id);
-      // At start-up the stored basemap is opened again, at the stored place.
-      if (archive && key !== replacedKey && !keepsView) fitArchive(archive);
-    }
+    if (id !== null) await registerArchive(id);
+    if (!isNewest()) return;
     await showBasemap(key, isNewest);
+    const archive = id === null ? undefined : findSavedMap(id);
+    // At start-up the stored basemap is opened again, at the stored place.
+    if (archive && key !== replacedKey && isNewest()) goToArchiveArea(archive);
   } catch (error) {
     recordError(error, 'basemap-switch');
     console.error('[basemap] switch failed', error);
-    if (isNewest()) await restorePreviousBasemap(error, isNewest);
+    if (isNewest()) await restorePreviousBasemap(key, error, isNewest);
   }
 }
 
-async function restorePreviousBasemap(error: unknown, isNewest: () => boolean): Promise<void> {
+async function restorePreviousBasemap(failedKey: string, error: unknown, isNewest: () => boolean): Promise<void> {
   state.lastError = error;
+  const previousKey = state.previousKey || 'osm';
+  if (previousKey === failedKey) return showDefaultBasemap(failedKey, ownMessage(error), isNewest);
   const message = ownMessage(error);
   if (message) showToast(message, { type: 'error', duration: 9000 });
   else showToast(translateText('Basemap unavailable — kept previous layer'), { type: 'error', duration: 5000 });
-  await showBasemap(state.previousKey || 'osm', isNewest);
+  await showBasemap(previousKey, isNewest);
 }
 
-/** Only the newest switch gets this far. */
-async function showBasemap(key: string, isNewest: () => boolean): Promise<void> {
+/** In place of the one that the app was closed with. The next start tries that again, unless it is a map that is gone. */
+async function showDefaultBasemap(failedKey: string, message: string | undefined, isNewest: () => boolean) {
+  const reason = message ?? translateText('"{name}" could not be opened.', { name: baseName(failedKey) });
+  const words = { reason, name: baseName(defaultBaseKey) };
+  showToast(translateText('{reason} {name} is shown instead.', words), { type: 'error', duration: 9000 });
+  const id = archiveIdOf(failedKey);
+  const isGone = id !== null && areArchivesReadable() && !findSavedMap(id);
+  await showBasemap(defaultBaseKey, isNewest, isGone ? defaultBaseKey : failedKey);
+}
+
+/** Only the newest switch gets this far. `storedKey` is the one for the next start. */
+async function showBasemap(key: string, isNewest: () => boolean, storedKey = key): Promise<void> {
   makeBaseCurrent(key);
   selectBase(key);
   showBaseThumbnail(key);
@@ -138,7 +148,7 @@ async function showBasemap(key: string, isNewest: () => boolean): Promise<void> 
   warnIfMapStaysBlank();
   state.previousKey = null;
   redrawBaseLayerStack();
-  settings.baseLayer = key;
+  settings.baseLayer = storedKey;
   scheduleSettingsSave();
 }
 

@@ -35,7 +35,7 @@ import './map-data-panel.css';
 import { renderMoveToDeviceNotice } from './move-notice';
 import { fileTypes } from './offline-settings';
 import { removeOfflineArchive } from './remove-archive';
-import { hasBounds, useOfflineArchive } from './use-archive';
+import { useOfflineArchive } from './use-archive';
 
 const state = moduleState(() => ({
   /** The map whose further actions are in sight. */
@@ -186,6 +186,9 @@ function toggleActions(id: string): void {
   state.openId = state.openId === id ? null : id;
   renderList();
 }
+
+const hasBounds = ({ minLat, minLon, maxLat, maxLon }: ArchiveRecord): boolean =>
+  [minLat, minLon, maxLat, maxLon].every(Number.isFinite);
 
 // The actions of a row
 

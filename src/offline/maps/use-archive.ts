@@ -1,12 +1,8 @@
-/** Opens a saved map as the basemap, and moves the view to its area. */
+/** Opens a saved map as the basemap, and offers a check of one that can't be opened. */
 import { offlineArchives } from '../../archives/archive-list';
-import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
-import { recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { selectBase } from '../../map/basemaps/base-select';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
-import { makeBounds } from '../../map/lat-lng-bounds';
-import { currentMap } from '../../map/map-view';
 import { changeBaseLayer, clearBaseSwitchError, lastBaseSwitchError } from '../../map/picker/basemap-switch';
 import { closeLayersPanel } from '../../map/picker/layers-panel';
 import { qConfirm } from '../../ui/dialogs';
@@ -21,9 +17,9 @@ export async function useOfflineArchive(id: string): Promise<void> {
   closePanel('settingsModal');
   closeLayersPanel();
   clearBaseSwitchError();
-  await changeBaseLayer(key, { keepsView: isInView(record) });
-  if (currentBaseKey() === key) goToArchiveArea(record);
-  else if (lastBaseSwitchError()) await offerCheck(id, lastBaseSwitchError()); // else the user has chosen another map
+  await changeBaseLayer(key);
+  if (currentBaseKey() === key) return;
+  if (lastBaseSwitchError()) await offerCheck(id, lastBaseSwitchError()); // else the user has chosen another map
 }
 
 async function offerCheck(id: string, error: unknown): Promise<void> {
@@ -35,31 +31,4 @@ async function offerCheck(id: string, error: unknown): Promise<void> {
     cancelLabel: translateText('Close'),
   });
   if (wantsCheck) await mapDataCheck(id);
-}
-
-export const hasBounds = ({ minLat, minLon, maxLat, maxLon }: ArchiveRecord): boolean =>
-  [minLat, minLon, maxLat, maxLon].every(Number.isFinite);
-
-/** Whether the map already shows the archive's area, at a zoom that the archive has. */
-function isInView(record: ArchiveRecord): boolean {
-  const map = currentMap();
-  if (!map || !hasBounds(record)) return false;
-  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
-  const isInside = makeBounds(minLat, minLon, maxLat, maxLon).contains(map.getCenter());
-  return isInside && map.getZoom() >= (record.minZoom ?? 0);
-}
-
-export function goToArchiveArea(record: ArchiveRecord): void {
-  const map = currentMap();
-  if (!map || !hasBounds(record) || isInView(record)) return;
-  const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
-  const { minZoom = 0, maxZoom } = record;
-  try {
-    const corners: [number, number, number, number] = [minLon, minLat, maxLon, maxLat];
-    const camera = map.cameraForBounds(corners, { padding: 32, maxZoom });
-    if (camera) map.jumpTo({ ...camera, zoom: Math.max(camera.zoom ?? 0, minZoom) });
-  } catch (error) {
-    recordError(error, 'archive-goto');
-    console.warn('[archive] could not move to saved area', error);
-  }
 }

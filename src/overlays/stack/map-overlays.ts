@@ -6,6 +6,7 @@ import { baseLayers, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer, type TileLayerOptions } from '../../map/basemaps/layer-objects';
 import { switchOverlay } from '../../map/overlays/overlay-switch';
 import { wireLayerSync } from '../../map/overlays/sync-overlays';
+import { translateStyleLabels } from '../../map/renderer/label-language';
 import { registerArchive } from '../../map/renderer/registered-archives';
 import { buildVectorArchiveStyle } from '../../map/styles/archive-style';
 import { archiveIdOf } from '../../map/styles/basemap-style';
@@ -29,7 +30,7 @@ export async function showArchiveOverlay(key: string): Promise<void> {
     show(key, name, tileUrl, { ...options, _isArchiveOverlay: true, maxNativeZoom: record.maxZoom ?? 19 });
     return;
   }
-  const _styleLayers = overlayableStyleLayers(await buildVectorArchiveStyle(archive));
+  const _styleLayers = overlayableStyleLayers(translateStyleLabels(await buildVectorArchiveStyle(archive)));
   show(key, name, '', { ...options, _isVectorArchiveOverlay: true, _vectorTileUrl: tileUrl, _styleLayers });
 }
 
