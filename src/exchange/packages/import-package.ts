@@ -3,7 +3,7 @@ import { deleteArchive, getArchiveFile, listArchives, loadOfflineArchives } from
 import { recordError } from '../../core/error-log';
 import { markForTranslation, translatePlural, translateText } from '../../core/i18n/translation';
 import { importPmtilesFile } from '../../offline/downloads/archive-import';
-import { hasRoomToConvert } from '../../offline/maps/import-map-file';
+import { hasRoomFor } from '../../offline/maps/import-map-file';
 import { importMbtilesFile } from '../../offline/mbtiles/mbtiles';
 import { showToast } from '../../ui/toasts';
 import { parseJson } from '../checked-records';
@@ -86,7 +86,7 @@ async function importArchive(item: PackageItem): Promise<'copied' | 'known' | 'r
   const fileName = fileNameOf(item);
   const file = new File([await item.readFile()], fileName);
   if (item.kind === 'mbtiles') {
-    if (!(await hasRoomToConvert(file.size, fileName))) return 'refused';
+    if (!(await hasRoomFor(file))) return 'refused';
     const { id } = await importMbtilesFile(file);
     const converted = await getArchiveFile(id);
     if (!(await isSaved(converted.file, id))) return 'copied';

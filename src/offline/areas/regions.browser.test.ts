@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { archiveStore } from '../../archives/offline-stores';
 import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import * as areas from './feature';
@@ -68,6 +69,19 @@ test('terrain of a region is saved under its name, and a failure is told', async
     expect(text('saveAreaProgress')).toMatch(/^Terrain save failed: /);
   });
   await eventually(() => expect(text('saveTerrainBtn')).toBe('Save Terrain'));
+});
+
+test('terrain that there is no room for is not begun without asking', async () => {
+  vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ quota: 2 ** 40, usage: 2 ** 40 - 1000 });
+  const request = vi.spyOn(globalThis, 'fetch');
+  await openTerrainRegionPicker();
+  areas.filterTerrainRegions('hawaii');
+  request.mockClear();
+  pressRow('terrainRegionList');
+  await answerDialog('Save terrain');
+  await answerDialog('Cancel', '"USA — Hawaii" needs about');
+  await eventually(() => expect(text('saveTerrainBtn')).toBe('Save Terrain'));
+  expect(request).not.toHaveBeenCalled();
 });
 
 test('without a network, terrain of the view isn’t asked for', async () => {

@@ -22,6 +22,7 @@ import type { AreaDownloadProgress } from '../downloads/area-archive';
 import { downloadDemArchive } from '../downloads/elevation-download';
 import { dateLineNotice, splitAtDateLine } from './grid-area';
 import { drawRegionList, findRegion, openRegionList, type Region, type RegionList } from './region-catalog';
+import { checkStorageBeforeDownload } from './storage-check';
 import './areas.css';
 
 const zooms = { minZoom: 0, maxZoom: 10 };
@@ -31,10 +32,13 @@ const state = moduleState(() => ({ isSaving: false }));
 
 const terrainSite = (): string => URL.parse(services.elevationTiles, location.href)?.host ?? '';
 
-const figures = (bounds: ArchiveBounds) => {
-  const tiles = countTiles({ ...bounds, ...zooms });
-  return { v: formatNumber(tiles), size: formatBytes(tiles * tileBytes), site: terrainSite() };
-};
+const countBytes = (bounds: ArchiveBounds): number => countTiles({ ...bounds, ...zooms }) * tileBytes;
+
+const figures = (bounds: ArchiveBounds) => ({
+  v: formatNumber(countTiles({ ...bounds, ...zooms })),
+  size: formatBytes(countBytes(bounds)),
+  site: terrainSite(),
+});
 
 const askToSave = (question: string): Promise<boolean> =>
   qConfirm(question, { title: translateText('Save 3D terrain'), okLabel: translateText('Save terrain') });
@@ -56,6 +60,7 @@ export async function saveCurrentAreaTerrain(): Promise<void> {
   if (!(await askToSave(otherSide ? `${question}\n\n${dateLineNotice()}` : question))) return;
   await saveTerrain({
     bounds,
+    label: translateText('This area'),
     tag: '[terrain]',
     downloading: (params) => translateText('Downloading terrain… {v} / {v2} ({pct}%)', params),
     saved: otherSide
@@ -106,6 +111,7 @@ async function saveTerrainRegion(id: string): Promise<void> {
   await saveTerrain({
     name: `Terrain — ${name}`,
     bounds,
+    label: `"${name}"`,
     tag: '[terrain region]',
     downloading: (params) => translateText('Downloading "{name}"… {v} / {v2} ({pct}%)', { name, ...params }),
     saved: translateText('Terrain saved for "{name}".', { name }),
@@ -118,13 +124,15 @@ type TerrainSave = {
   /** Without one, the archive is named by the date. */
   name?: string;
   bounds: ArchiveBounds;
+  /** What the user calls the area. */
+  label: string;
   /** Marks a failure in the console. */
   tag: string;
   downloading(params: { v: string; v2: string; pct: number }): string;
   saved: string;
 };
 
-async function saveTerrain({ name, bounds, tag, downloading, saved }: TerrainSave): Promise<void> {
+async function saveTerrain({ name, bounds, label, tag, downloading, saved }: TerrainSave): Promise<void> {
   if (state.isSaving) {
     showToast(translateText('A download is already in progress — wait for it to finish or stop it first'), {
       type: 'warn',
@@ -134,6 +142,7 @@ async function saveTerrain({ name, bounds, tag, downloading, saved }: TerrainSav
   }
   showSaving(true);
   try {
+    if (!(await checkStorageBeforeDownload(countBytes(bounds), label))) return;
     const onProgress = (progress: AreaDownloadProgress) => {
       const { phase, done, total, bytes } = progress;
       if (phase === 'downloading') {

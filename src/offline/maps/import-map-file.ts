@@ -17,17 +17,21 @@ import { followWork, showArchiveStatus } from './archive-work';
 export const openOfflineMapImport = (): void =>
   pickFile('.pmtiles,.mbtiles,application/octet-stream', importArchiveFile);
 
-/** The file is copied for SQLite, and its tiles once more into the archive. False when the user would rather not start. */
-export const hasRoomToConvert = (size: number, name: string): Promise<boolean> =>
-  checkStorageBeforeDownload(2 * size, `"${name}"`);
+const isMbtiles = (fileName: string): boolean => /\.mbtiles$/i.test(fileName);
+
+/**
+ * An MBTiles file is copied for SQLite, and its tiles once more into the archive. False when the user would rather not
+ * start.
+ */
+export const hasRoomFor = ({ name, size }: Pick<File, 'name' | 'size'>): Promise<boolean> =>
+  checkStorageBeforeDownload(isMbtiles(name) ? 2 * size : size, `"${name}"`);
 
 export async function importArchiveFile(file: File): Promise<void> {
-  const isMbtiles = /\.mbtiles$/i.test(file.name);
-  if (isMbtiles && !(await hasRoomToConvert(file.size, file.name))) return;
+  if (!(await hasRoomFor(file))) return;
   const sizeStr = formatBytes(file.size);
   showToast(translateText('Importing {name} ({sizeStr})…', { name: file.name, sizeStr }), 4000);
   try {
-    const record = await (isMbtiles ? convertMbtiles(file) : copyPmtiles(file));
+    const record = await (isMbtiles(file.name) ? convertMbtiles(file) : copyPmtiles(file));
     if (!record) return;
     await loadOfflineArchives();
     revealArchive(record.id);

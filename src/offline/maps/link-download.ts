@@ -6,7 +6,7 @@ import { insecureLinkNotice } from '../../core/insecure-links';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
 import type { Work } from './archive-work';
-import { describeConversion, hasRoomToConvert } from './import-map-file';
+import { describeConversion, hasRoomFor } from './import-map-file';
 
 /** A server that is silent for this long has given up. */
 const silenceLimit = 60_000; // ms
@@ -23,14 +23,12 @@ export async function downloadArchiveFile(url: string, { stop, show }: Work): Pr
     const response = await connect(url, AbortSignal.any([aborter.signal, stop]));
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     const size = Number(response.headers.get('content-length')) || 0;
-    if (isMbtilesLink(url)) {
-      clearTimeout(silence); // the server waits for the user
-      if (!(await hasRoomToConvert(size, fileNameOf(url)))) {
-        aborter.abort();
-        return null;
-      }
-      silence = setTimeout(giveUp, silenceLimit);
+    clearTimeout(silence); // the server waits for the user
+    if (!(await hasRoomFor({ name: fileNameOf(url), size }))) {
+      aborter.abort();
+      return null;
     }
+    silence = setTimeout(giveUp, silenceLimit);
     const v2 = size ? ` / ${formatBytes(size)}` : '';
     let received = 0;
     const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({

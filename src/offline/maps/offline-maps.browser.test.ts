@@ -166,12 +166,18 @@ test('the relief finds another source when its archive is deleted', async () => 
   expect(terrainDemSource().url).toBe(services.elevationTiles);
 });
 
-test('an MBTiles file that there is no room to convert is not begun without asking', async () => {
-  vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ quota: 1000, usage: 900 });
+test('a map that there is no room for is not begun without asking, be it a file to convert or a download', async () => {
+  vi.spyOn(navigator.storage, 'estimate').mockResolvedValue({ quota: 1000, usage: 500 });
   const importing = importArchiveFile(new File(['x'.repeat(300)], 'large.mbtiles'));
   await answerDialog('Cancel');
   await importing;
   expect(textOf('#archiveImportStatus')).toBe('');
+
+  const headers = { 'Content-Length': '501' };
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('x'.repeat(501), { headers }));
+  const downloading = download('https://maps.test/alps.pmtiles');
+  await answerDialog('Cancel', '"alps.pmtiles" needs about');
+  expect(await downloading).toBe('');
 });
 
 test('a deletion that fails is told, and the map stays in the list', async () => {
