@@ -27,9 +27,9 @@ type ItemField = {
   read?: FieldReader;
   /**
    * What a newer copy from another device does to the item: it replaces the field, also by having none, unless this says
-   * that it must have one, or that the field never changes.
+   * that it must have one, that only the user's own devices change the field, or that it never changes.
    */
-  merge?: 'if there' | 'never';
+  merge?: 'if there' | 'own' | 'never';
 };
 
 const number = { read: readNumber };
@@ -40,7 +40,7 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
   name: { read: textUpTo(200) },
   desc: { read: textUpTo(20_000) },
   color: { read: textLike(/^#[0-9a-f]{3,8}$/i) },
-  visible: { read: readFlag },
+  visible: { read: readFlag, merge: 'own' },
   sar: { read: blockOf(assignmentFieldKeys) },
   clue: { read: blockOf(clueFieldKeys) },
   pinIcon: { read: readId },
@@ -62,7 +62,7 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
   radius: { ...number, merge: 'if there' },
   latlng: { read: readPlace, merge: 'if there' },
   latlngs: { read: readLine, merge: 'if there' },
-  folderId: { read: readFolderId },
+  folderId: { read: readFolderId, merge: 'own' },
   takUid: { read: (value) => textUpTo(200)(value) || null, to: ['saved', 'peers'], merge: 'if there' },
   takType: { read: readTakType, to: ['saved', 'peers'], merge: 'if there' },
   photo: { to: ['saved'], merge: 'never' },
@@ -71,10 +71,10 @@ const fields: Partial<Record<keyof MapObject, ItemField>> = {
 
 export const itemFields = Object.entries(fields) as [keyof MapObject, ItemField][];
 
-/** What members have for themselves, and times. */
-const unsharedFields: readonly (keyof MapObject)[] = ['visible', 'folderId', 'createdAt', 'updatedAt'];
+const times: readonly (keyof MapObject)[] = ['createdAt', 'updatedAt'];
 const sharedFields = itemFields.filter(
-  ([field, { to, merge }]) => (!to || to.includes('peers')) && merge !== 'never' && !unsharedFields.includes(field),
+  ([field, { to, merge }]) =>
+    (!to || to.includes('peers')) && merge !== 'own' && merge !== 'never' && !times.includes(field),
 );
 
 /**

@@ -118,10 +118,27 @@ test('of two changes made at the same time all members keep one, and what each h
   expect(results).toEqual(['two', 'two']);
 });
 
-test('an item from a phone with a wrong date is taken, one that no later change could replace is not', () => {
+test('an item from a phone with a wrong date is taken, and a later change can replace whatever is taken', () => {
   applyRemoteItem(record({ id: 'wrong', updatedAt: Date.UTC(9999, 0) }), 'peer');
-  applyRemoteItem(record({ id: 'hostile', updatedAt: 2 ** 53 }), 'peer');
+  applyRemoteItem(record({ id: 'hostile', updatedAt: Number.MAX_SAFE_INTEGER }), 'peer');
   expect(mapObjects().map(({ id }) => id)).toEqual(['wrong']);
+  const latest = now + 1e15;
+  applyRemoteItem(record({ id: 'late', updatedAt: latest }), 'peer');
+  vi.advanceTimersByTime(1);
+  applyRemoteItem(record({ id: 'late', name: 'changed', updatedAt: latest + 1 }), 'peer');
+  expect(findObject('late')?.name).toBe('changed');
+});
+
+test.each([
+  ['peer', { visible: true, folderId: 'mine' }],
+  ['mesh', { visible: true, folderId: 'mine' }],
+  ['account', { visible: false, folderId: 'theirs' }],
+])('what %s hides and files changes the item here to %o', (source, expected) => {
+  addMapObject({ id: 'a', type: 'marker', latlng: place, folderId: 'mine' });
+  const hidden = { visible: false, folderId: 'theirs', updatedAt: now + 5 };
+  for (const id of ['a', 'new']) applyRemoteItem(record({ id, ...hidden }), source);
+  expect(findObject('a')).toMatchObject({ name: 'theirs', ...expected });
+  expect(findObject('new')?.visible).toBe(expected.visible);
 });
 
 test('a copy that another device removes first leaves its photo to the one that stays', () => {

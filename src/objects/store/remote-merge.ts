@@ -12,10 +12,11 @@ import { sanitizeMapObject } from './sanitize-object';
 import { itemTombstones } from './tombstones';
 
 /** The fields of a newer copy that the item takes. */
-function takenFields(record: MapObject): Partial<MapObject> {
-  const taken = itemFields.filter(
-    ([field, { merge }]) => !merge || (merge === 'if there' && record[field] != null && record[field] !== ''),
-  );
+function takenFields(record: MapObject, source: MergeSource): Partial<MapObject> {
+  const taken = itemFields.filter(([field, { merge }]) => {
+    if (merge === 'own') return source === 'account';
+    return !merge || (merge === 'if there' && record[field] != null && record[field] !== '');
+  });
   return Object.fromEntries(taken.map(([field]) => [field, record[field]]));
 }
 
@@ -32,7 +33,7 @@ function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): b
   // Two members can have changed it at the same time: all keep the same one of both.
   const isNewer = lead === 0 && hasTimes && isMember(source) ? compareLooks(record, item) > 0 : lead > 0;
   if (!isNewer) return false;
-  Object.assign(item, takenFields(record), { syncedAt: clock === 'updatedAt' ? Date.now() : record.syncedAt });
+  Object.assign(item, takenFields(record, source), { syncedAt: clock === 'updatedAt' ? Date.now() : record.syncedAt });
   return true;
 }
 
@@ -45,7 +46,8 @@ function takeRecord(record: MapObject, source: MergeSource): MapObject | undefin
   }
   itemTombstones.unbury(record.id);
   const known = findObject(record.id);
-  if (!known) return createMapObject(record);
+  // What others hide from themselves is shown here.
+  if (!known) return createMapObject(source === 'account' ? record : { ...record, visible: true });
   return mergeRecord(known, record, source) ? known : undefined;
 }
 
