@@ -10,6 +10,7 @@ import { showPageFrame } from '../../testing/page-frame';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { quarlUndo } from '../../ui/undo-banner';
 import { createFolder } from '../store/folders';
+import { teamWarning } from '../store/item-hooks';
 import type { MapObject, NewMapObject } from '../store/map-object';
 import { addRecord, announceChange, findFolder, mapObjects, objectFolders, opPeriods } from '../store/object-store';
 import { createSearchPeriod } from '../store/search-periods';
@@ -132,8 +133,9 @@ test('"Delete All" says what it deletes, and does no more', async () => {
   expect(objectFolders()).toHaveLength(1);
 
   list.filterObjects('');
+  teamWarning.connect(() => 'Your team too.');
   void deleteAllObjects();
-  expect(await answer('ok')).toBe('Delete all 1 map item and every folder?');
+  expect(await answer('ok')).toBe('Delete all 1 map item and every folder?\nYour team too.');
   await vi.waitUntil(() => mapObjects().length === 0);
   expect(objectFolders()).toHaveLength(0);
 });

@@ -8,6 +8,7 @@ import { html } from '../../ui/markup';
 import { isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { deleteObjects } from '../store/deletion';
+import { teamWarning } from '../store/item-hooks';
 import { mapObjects, objectFolders, onObjectsChange, storeRevision } from '../store/object-store';
 import { filterItems, type ListEntry, listEntries } from './list-entries';
 import { showEntries, showNoEntries } from './list-view';
@@ -68,7 +69,8 @@ export async function deleteAllObjects(): Promise<void> {
     return;
   }
   const isFiltered = items.length < mapObjects().length;
-  const isSure = await qConfirm(deleteQuestion(items.length, isFiltered ? filter : ''), {
+  const question = deleteQuestion(items.length, isFiltered ? filter : '');
+  const isSure = await qConfirm([question, teamWarning()].filter(Boolean).join('\n'), {
     title: isFiltered ? translateText('Delete filtered items') : translateText('Delete all items'),
     okLabel: translateText('Delete'),
     danger: true,

@@ -41,7 +41,7 @@ function mergeRecord(item: MapObject, record: MapObject, source: MergeSource): b
 function takeRecord(record: MapObject, source: MergeSource): MapObject | undefined {
   if (itemTombstones.blocks(record.id, record.updatedAt)) {
     // The sender doesn't know of the deletion.
-    if (source !== 'account' && source !== 'tak') resendDelete(record.id);
+    if (source !== 'account' && source !== 'tak') resendDeletions([record.id]);
     return undefined;
   }
   itemTombstones.unbury(record.id);
@@ -74,22 +74,33 @@ export function applyRemoteItems(outside: readonly unknown[], source: MergeSourc
 export const applyRemoteItem = (outside: unknown, source: MergeSource): void =>
   void applyRemoteItems([outside], source);
 
-/** Removes an item that was deleted elsewhere at this time. What has changed after a member's deletion stays. */
-export function removeRemoteObject(id: ObjectId, source: MergeSource, deletedAt?: number): void {
+type RemoteDeletion = { id: ObjectId; time?: number };
+
+/** The item, if this deletes it. What has changed after a member's deletion stays. */
+function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSource) {
   const item = findObject(id);
   const now = deletionOf(item ?? { id, updatedAt: 0 }).time;
   const told = deletedAt ?? now;
-  if (isMember(source) && time(item?.updatedAt) > told) return;
+  if (isMember(source) && time(item?.updatedAt) > told) return [];
   // The clock of a member may run years ahead.
   const deletion = source === 'tak' ? now : itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
-  if (!item) return;
-  leavePhotoToCopy(item);
-  dropObjects([item]);
   // What is gone doesn't come back, also where the clock that changed it last runs ahead of that of the deletion.
-  tellItems({ removed: [{ id: item.id, time: Math.max(deletion, time(item.updatedAt)) }], from: { link: source } });
-  scheduleObjectsSave();
-  if (source !== 'tak') resendDelete(item.id);
+  return item ? [{ item, time: Math.max(deletion, time(item.updatedAt)) }] : [];
 }
+
+/** Removes items that were deleted elsewhere, as one change. */
+export function removeRemoteObjects(deletions: readonly RemoteDeletion[], source: MergeSource): void {
+  const gone = deletions.flatMap((deletion) => takeDeletion(deletion, source));
+  if (gone.length === 0) return;
+  for (const { item } of gone) leavePhotoToCopy(item);
+  dropObjects(gone.map(({ item }) => item));
+  tellItems({ removed: gone.map(({ item: { id }, time }) => ({ id, time })), from: { link: source } });
+  scheduleObjectsSave();
+  if (source !== 'tak') resendDeletions(gone.map(({ item }) => item.id));
+}
+
+export const removeRemoteObject = (id: ObjectId, source: MergeSource, time?: number): void =>
+  removeRemoteObjects([{ id, time }], source);
 
 const state = moduleState(() => ({
   /** The deletions passed on in the last 30 seconds, and whether each was asked for again since. */
@@ -97,21 +108,22 @@ const state = moduleState(() => ({
 }));
 
 /**
- * Passes a deletion on to all links with its first time, unless the item is back. Once in 30 seconds is enough: who asks
- * meanwhile is answered after them.
+ * Passes deletions on to all links with their first times, unless the items are back. Once in 30 seconds is enough: who
+ * asks meanwhile is answered after them.
  */
-export function resendDelete(id: ObjectId): void {
-  const deletedAt = itemTombstones.get(id);
-  if (deletedAt === null) return;
-  const key = String(id);
-  const isAgain = state.passedOn.has(key);
-  state.passedOn.set(key, isAgain);
-  if (isAgain) return;
+function resendDeletions(ids: readonly ObjectId[]): void {
+  const removed = ids.flatMap((id) => {
+    const time = itemTombstones.get(id);
+    if (time === null) return [];
+    const isAgain = state.passedOn.has(String(id));
+    state.passedOn.set(String(id), isAgain);
+    return isAgain ? [] : [{ id, time }];
+  });
+  if (removed.length === 0) return;
   setTimeout(() => {
-    const isAsked = state.passedOn.get(key);
-    state.passedOn.delete(key);
-    if (isAsked) resendDelete(id);
+    const asked = removed.filter(({ id }) => state.passedOn.get(String(id)));
+    for (const { id } of removed) state.passedOn.delete(String(id));
+    resendDeletions(asked.map(({ id }) => id));
   }, 30_000);
-  const removed = [{ id, time: deletedAt }];
   itemFeed.tell({ changed: [], removed, from: 'here', isOwn: false }); // nothing new for the journal
 }

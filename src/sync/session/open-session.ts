@@ -3,7 +3,7 @@ import { attempt } from '../../core/error-log';
 import { isRecord } from '../../core/is-record';
 import { readNumber } from '../../objects/store/field-readers';
 import type { ObjectId } from '../../objects/store/map-object';
-import { applyRemoteItems, removeRemoteObject } from '../../objects/store/remote-merge';
+import { applyRemoteItems, removeRemoteObjects } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
@@ -114,18 +114,22 @@ export class OpenSession implements ChannelEvents {
     clearTimeout(this.#taking);
     this.#taking = undefined;
     const arrived = this.#arrived.splice(0);
-    let records: Payload[] = [];
+    let payloads: Payload[] = [];
     for (const [place, { type, payload, from }] of arrived.entries()) {
-      if (type === 'del') {
-        const { id, time } = payload;
-        void attempt('take-item', () => removeRemoteObject(id as ObjectId, from, readNumber(time) ?? undefined));
-        continue;
-      }
-      // Items that one member has sent in a row are one change.
-      records.push(payload);
-      if (arrived[place + 1]?.type === 'obj' && arrived[place + 1].from === from) continue;
-      void attempt('take-item', () => this.items.notePassed(applyRemoteItems(records, from)));
-      records = [];
+      payloads.push(payload);
+      const next = arrived[place + 1];
+      if (next?.type === type && next.from === from) continue;
+      // What one member has sent in a row is one change.
+      void attempt('take-item', () => this.#take(type, payloads, from));
+      payloads = [];
+    }
+  }
+
+  #take(type: Arrival['type'], payloads: readonly Payload[], from: string): void {
+    if (type === 'obj') this.items.notePassed(applyRemoteItems(payloads, from));
+    else {
+      const deletions = payloads.map(({ id, time }) => ({ id: id as ObjectId, time: readNumber(time) ?? undefined }));
+      removeRemoteObjects(deletions, from);
     }
   }
 

@@ -72,6 +72,12 @@ test('a flood of items is taken in its order and in a few changes, each from its
   expect(mapObjects()).toHaveLength(599);
   expect([findObject('m0')?.name, findObject('m599')]).toEqual(['renamed', undefined]);
   expect(senders).toEqual(['pmember01', 'pmember01', 'pmember02'].map((link) => ({ link })));
+  const removals: number[] = [];
+  itemFeed.add(({ removed }) => removals.push(removed.length));
+  for (let count = 0; count < 400; count++) relay.say('del', { id: `m${count}` });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(mapObjects()).toHaveLength(199);
+  expect(removals).toEqual([400, 400]); // and passed on
 });
 
 test('after a gap, what was changed and deleted meanwhile is so for all', async () => {
