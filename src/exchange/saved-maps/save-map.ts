@@ -6,7 +6,7 @@ import { shownMapTitle } from '../../core/settings/map-title';
 import { settings } from '../../core/settings/settings';
 import { saveSettings } from '../../core/settings/settings-storage';
 import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
-import { qPrompt } from '../../ui/dialogs';
+import { qPrompt, showChooser } from '../../ui/dialogs';
 import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { addSavedMap, replaceSavedMap } from './saved-maps';
@@ -37,10 +37,28 @@ export async function persistMapFromDrawer(): Promise<void> {
   await saveSettings();
   await report(async () => {
     if (!(await persistMapItems())) throw new Error('the map items were not saved');
-    const isKnown = await replaceSavedMap(name);
-    showToast(`"${name}" ${isKnown ? 'updated' : 'saved'}`);
+    const result = await replaceOrAdd(name);
+    if (!result) return;
+    showToast(`"${name}" ${result}`);
     closePanel('drawer');
   });
+}
+
+/** Another device or tab can have put another map under this title. Null when the user saves neither. */
+async function replaceOrAdd(name: string): Promise<string | null> {
+  const result = await replaceSavedMap(name);
+  if (result !== 'differs') return result;
+  const choice = await showChooser({
+    title: translateText('Save Map'),
+    subtitle: translateText('Most items of the saved map "{name}" are not on the map now.', { name }),
+    options: [
+      { label: translateText('Keep both'), value: 'add' },
+      { label: translateText('Replace the saved map'), value: 'replace' },
+    ],
+  });
+  if (choice === 'replace') return replaceSavedMap(name, true);
+  if (choice === 'add') await addSavedMap(name, snapshotMap());
+  return choice && 'saved';
 }
 
 async function report(save: () => Promise<void>): Promise<void> {

@@ -10,7 +10,7 @@ import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { isPanelOpen, openPanel } from '../../ui/sheets';
 import * as feature from './feature';
-import { listSavedMaps, readSavedMap } from './saved-maps';
+import { listSavedMaps, readSavedMap, removeSavedMap } from './saved-maps';
 
 const latlng = { lat: 47, lng: 11 };
 const listKey = 'quarlith_saved_maps';
@@ -112,6 +112,27 @@ test('another map under the same title is saved beside the first', async () => {
     [expect.objectContaining({ name: 'First' })],
     [expect.objectContaining({ name: 'Later' })],
   ]);
+});
+
+test('a map that has lost most of its saved items replaces them only when the user says so', async () => {
+  const items = addMapObjects(['A', 'B', 'C', 'D'].map((name) => ({ type: 'marker', name, latlng })));
+  await feature.persistMapFromDrawer();
+  await removeObjects(items.slice(0, 3));
+  const counts = async () => (await listSavedMaps()).map(({ objectCount }) => objectCount);
+  const save = async (answer: string, objectCounts: number[]) => {
+    openPanel('drawer');
+    const saved = feature.persistMapFromDrawer();
+    await answerDialog(answer, 'Most items of the saved map "Untitled Map" are not on the map now.');
+    await saved;
+    expect(isPanelOpen('drawer')).toBe(answer === 'Close');
+    expect(await counts()).toEqual(objectCounts);
+  };
+  await save('Keep both', [4, 1]);
+  addMapObjects([{ type: 'marker', latlng }]);
+  await feature.persistMapFromDrawer(); // in the place of the one that is more like it
+  expect(await counts()).toEqual([4, 2]);
+  await removeSavedMap((await listSavedMaps())[1].id);
+  await save('Replace the saved map', [2]);
 });
 
 test.each([

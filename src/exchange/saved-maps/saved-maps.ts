@@ -87,30 +87,42 @@ export function addSavedMap(name: string, data: AnySnapshot): Promise<SavedMapIn
   });
 }
 
-/** Another map of the same name shares no item with it. */
-function isVersionOf(map: AnySnapshot, saved: unknown): boolean {
-  if (saved === undefined) return true; // lost
-  if (!isSnapshot(saved)) return false;
-  const idsOf = ({ objects }: AnySnapshot) => objects.map((item) => isRecord(item) && String(item.id));
-  const ids = new Set(idsOf(map));
-  return saved.objects.length === 0 || idsOf(saved).some((id) => ids.has(id));
+const idsOf = ({ objects }: AnySnapshot): Set<unknown> =>
+  new Set(objects.map((item) => isRecord(item) && String(item.id)));
+
+/**
+ * How much the two have in common, from 0 to 1, and whether the map lacks most of what was saved. Undefined for another
+ * map, which shares no item with the saved one.
+ */
+function compareWithSaved(map: AnySnapshot, saved: unknown): { likeness: number; lacksMost: boolean } | undefined {
+  if (saved === null) return { likeness: 0, lacksMost: false }; // lost
+  if (!isSnapshot(saved)) return undefined;
+  const [ids, savedIds] = [idsOf(map), idsOf(saved)];
+  const shared = [...savedIds].filter((id) => ids.has(id)).length;
+  if (shared === 0 && savedIds.size > 0) return undefined;
+  const all = ids.size + savedIds.size - shared;
+  return { likeness: all && shared / all, lacksMost: shared < savedIds.size / 2 };
 }
 
 /**
- * Saves the present map in the place of its last saved version of this name; the answer is whether there was one. Other
- * maps of this name stay.
+ * Saves the present map in the place of its saved version of this name, or as a new one; the answer says which. Other
+ * maps of this name stay. Nothing is saved while most of that version isn't on the map, unless the user `isSure`.
  */
-export function replaceSavedMap(name: string): Promise<boolean> {
+export function replaceSavedMap(name: string, isSure = false): Promise<'updated' | 'saved' | 'differs'> {
   const data = snapshotMap();
   const info = infoOf(name, data);
   return changeList(async (maps, step) => {
-    let known: SavedMapInfo | undefined;
-    for (const map of maps) {
-      if (map.name === name && isVersionOf(data, await step.get(contentKey(map.id)))) known = map;
+    let known: { map: SavedMapInfo; likeness: number; lacksMost: boolean } | undefined;
+    for (const map of maps.filter((entry) => entry.name === name)) {
+      const found = compareWithSaved(data, await step.get(contentKey(map.id)));
+      if (found && found.likeness >= (known?.likeness ?? 0)) known = { map, ...found };
     }
-    const next = { ...info, ...(known && { id: known.id, desc: known.desc }) };
+    if (known?.lacksMost && !isSure) return { maps, result: 'differs' };
+    const next = { ...info, ...(known && { id: known.map.id, desc: known.map.desc }) };
     await step.put(contentKey(next.id), data);
-    return { maps: known ? maps.map((map) => (map === known ? next : map)) : [...maps, next], result: Boolean(known) };
+    return known
+      ? { maps: maps.map((map) => (map === known.map ? next : map)), result: 'updated' }
+      : { maps: [...maps, next], result: 'saved' };
   });
 }
 
