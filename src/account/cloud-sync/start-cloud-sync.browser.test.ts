@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
 import { services } from '../../core/services';
 import { kvStore, partingStore } from '../../core/storage/key-value-store';
+import { confirmClearMap } from '../../objects/marker/clear-map';
 import { addMapObject, changeItems } from '../../objects/store/local-changes';
 import { findObject, mapObjects } from '../../objects/store/object-store';
 import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
 import { createAccountService } from '../../testing/account-service';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { notificationCenter } from '../../ui/notifications';
 import { changeSession } from '../session/account-state';
@@ -84,6 +86,43 @@ test('what comes back of a lost database is compared anew, and replaces nothing 
   await eventually(() => expect(findObject('a')?.name).toBe('new'));
   expect(held()).toEqual(['new']);
 });
+
+test.each([true, false])(
+  'clearing the map waits for items that are on their way, and clears them too: %s',
+  async (come) => {
+    await sendFromElsewhere(remote, { ...remote, id: 'second' });
+    service.pageSize = 1;
+    let endWaiting = () => {};
+    const waiting = new Promise<void>((resolve) => {
+      endWaiting = resolve;
+    });
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+      if (String(request[0]).endsWith('since=1')) {
+        await waiting;
+        if (!come) throw new TypeError('no signal');
+      }
+      return service.fetch(...request);
+    });
+    signIn();
+    await eventually(() => expect(mapObjects()).toHaveLength(1));
+    const clear = async () => {
+      const clearing = confirmClearMap();
+      expect(await answerDialog('ok')).toContain('This also changes the map on your other devices.');
+      await eventually(() => expect(document.querySelector('.q-dlg')?.textContent).toContain('Waiting for map items'));
+      return { clearing };
+    };
+    const { clearing: givenUp } = await clear();
+    await answerDialog('Cancel', 'Waiting for map items');
+    await givenUp;
+    expect(mapObjects()).toHaveLength(1);
+
+    const { clearing } = await clear();
+    endWaiting();
+    await clearing;
+    expect(mapObjects()).toEqual([]);
+    if (come) await eventually(() => expect(held()).toEqual([]));
+  },
+);
 
 test('a full account and the end of the session are told, once each', async () => {
   service.quota = 0;

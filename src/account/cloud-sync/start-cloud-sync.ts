@@ -1,11 +1,14 @@
 /** Keeps the map items the same on all devices of a signed-in user. */
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { oneTabAtATime } from '../../core/one-tab';
 import { settings } from '../../core/settings/settings';
 import { mirrorKey, readSettingsMirror } from '../../core/settings/settings-storage';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { sweepEchoesAndDuplicates } from '../../objects/store/duplicates';
 import { itemFeed } from '../../objects/store/item-feed';
+import { accountWarning, untilPulled } from '../../objects/store/item-hooks';
+import { readOtherPages } from '../../objects/store/persistence';
 import { notificationCenter } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
@@ -13,7 +16,7 @@ import { accountListeners, currentUser, sessionToken } from '../session/account-
 import { renewSession } from '../session/session';
 import { localItems } from './local-items';
 import { CloudSyncClient } from './sync-client';
-import { SyncCycle } from './sync-cycle';
+import { pullTurn, SyncCycle } from './sync-cycle';
 import { createSyncRequests, type SyncSession } from './sync-request';
 
 const openAccountCard = pageAction('openAccountCard');
@@ -79,3 +82,10 @@ export function startCloudSync(): void {
   sweepEchoesAndDuplicates();
   if (settings.accountSync !== false) client.start();
 }
+
+accountWarning.connect(() =>
+  state.client?.running && currentUser() ? translateText('This also changes the map on your other devices.') : '',
+);
+untilPulled.connect(async () => {
+  await oneTabAtATime(pullTurn, readOtherPages);
+});

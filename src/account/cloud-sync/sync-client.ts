@@ -99,11 +99,10 @@ export class CloudSyncClient {
     this.status = session ? 'syncing' : 'signed_out';
     if (!session) return;
     try {
-      const { isFull, hasMore } = await this.cycle.run(session.user);
+      const { isFull } = await this.cycle.run(session.user);
       this.error = isFull ? 'quota' : '';
       this.status = isFull ? 'error' : 'ok';
       if (isFull) this.onFull();
-      if (hasMore) this.#isAnotherWanted = true;
     } catch (error) {
       this.error = errorText(error);
       this.status = this.error === 'signed_out' ? 'signed_out' : 'error';

@@ -5,6 +5,7 @@
  * it must never be newer. So it is stored after the items that it speaks of.
  */
 import { recordError } from '../../core/error-log';
+import { oneTabAtATime } from '../../core/one-tab';
 import { startSlices } from '../../core/timing';
 import type { MapObject } from '../../objects/store/map-object';
 import { type CloudSyncItem, hashOf, readCloudItems, timeOf } from './cloud-item';
@@ -35,7 +36,8 @@ export type SyncedItems = {
 
 export type StateStorage = { read(): string | null; write(text: string): boolean };
 
-const maxPages = 50;
+/** What is done to the whole map waits for it, in every tab. */
+export const pullTurn = 'quarlith-cloud-pull';
 /** Milliseconds of work that may have to be done again when the page ends. Storing takes longer the more items there are. */
 const longestUnstored = 30_000;
 /** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
@@ -89,17 +91,17 @@ export class SyncCycle {
     return true;
   }
 
-  /** `isFull` tells that the account has no room for some items, `hasMore` that the service has more changes to take. */
-  async run(user: string): Promise<{ isFull: boolean; hasMore: boolean }> {
+  /** `isFull` tells that the account has no room for some items. */
+  async run(user: string): Promise<{ isFull: boolean }> {
     this.#user = user;
     if (!this.#isOpen) await this.#open();
     this.#check();
     if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
     await this.#askForLost();
-    const hasMore =
-      (await this.pullRemoteChanges()) || ((await this.pushLocalChanges()) && (await this.pullRemoteChanges()));
+    await this.pullRemoteChanges();
+    if (await this.pushLocalChanges()) await this.pullRemoteChanges();
     await this.#storeLater();
-    return { isFull: this.#tooMuch.ids.size > 0, hasMore };
+    return { isFull: this.#tooMuch.ids.size > 0 };
   }
 
   /** The service tells all items once more, of which this device takes only what it lacks. */
@@ -137,9 +139,16 @@ export class SyncCycle {
     }
   }
 
-  /** Tells whether there is more to take. */
-  async pullRemoteChanges(): Promise<boolean> {
-    for (let page = 1; ; page++) {
+  pullRemoteChanges(): Promise<void> {
+    return oneTabAtATime(pullTurn, async () => {
+      const { cursor } = this.#state;
+      await this.#pullPages();
+      if (this.#state.cursor !== cursor) await this.items.save(); // the other tabs have them when it is their turn
+    });
+  }
+
+  async #pullPages(): Promise<void> {
+    for (;;) {
       const { cursor } = this.#state;
       const answer = await this.request(this.#user, `/v1/sync/items?since=${encodeURIComponent(cursor)}`);
       const pause = startSlices();
@@ -149,9 +158,9 @@ export class SyncCycle {
         this.#take(entry);
       }
       if (answer.cursor != null) this.#state.cursor = String(answer.cursor);
-      if (this.#state.cursor === cursor) return false;
+      if (this.#state.cursor === cursor) return;
       await this.#noteProgress();
-      if (answer.more !== true || page === maxPages) return answer.more === true;
+      if (answer.more !== true) return;
     }
   }
 

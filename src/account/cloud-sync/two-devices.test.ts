@@ -137,7 +137,7 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
     async sync(): Promise<void> {
       device.turnOn();
       try {
-        while ((await cycle.run(app.currentUser() ?? '')).hasMore);
+        await cycle.run(app.currentUser() ?? '');
         await cycle.close();
       } catch (error) {
         if (!/ended|connection|lost/.test(String(error))) throw error;

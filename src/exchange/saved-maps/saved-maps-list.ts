@@ -3,7 +3,8 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
-import { teamWarning } from '../../objects/store/item-hooks';
+import { mapObjects } from '../../objects/store/object-store';
+import { confirmForWholeMap } from '../../objects/whole-map';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon, nothing, repeat } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
@@ -90,9 +91,18 @@ export const unreadableMap = (error: string): string => translateText('Could not
 export const loadSavedMap = (id: string): Promise<void> =>
   withSavedMap(id, unreadableMap, async ({ name, data }) => {
     const words = { name };
-    const loss = translateText('Current unsaved changes will be lost.');
-    const question = [translateText('Load "{name}"?', words), loss, teamWarning()].filter(Boolean).join('\n');
-    if (!(await qConfirm(question, { title: translateText('Load saved map'), okLabel: translateText('Load') }))) return;
+    const question = [translateText('Load "{name}"?', words), translateText('Current unsaved changes will be lost.')];
+    const n = mapObjects().length;
+    if (n > 0) {
+      const deletion = translatePlural(
+        'The item on the map now will be deleted, except from saved maps.',
+        'The {n} items on the map now will be deleted, except from saved maps.',
+        n,
+      );
+      question.push(deletion);
+    }
+    const options = { title: translateText('Load saved map'), okLabel: translateText('Load') };
+    if (!(await confirmForWholeMap(question.join('\n'), options))) return;
     const { unreadable, isSaved } = await openSnapshot(data, name);
     closePanel('savedMapsPanel');
     if (unreadable > 0) {

@@ -20,6 +20,12 @@ export const getOwnTakIdentity = hook((): TakIdentity => ({ callsign: 'Unknown',
 /** A sentence for questions about the whole map, while changes of it reach a team. Else empty. */
 export const teamWarning = hook((): string => '');
 
+// The account
+/** The same for the user's other devices. */
+export const accountWarning = hook((): string => '');
+/** Ends when the items have come that are on their way here from the account, or when that fails. */
+export const untilPulled = hook(async (): Promise<void> => {});
+
 // Navigation, tracks and terrain
 export const navigateToPoint = pageAction<[point: LatLng, name: string]>('navigateToPoint');
 export const navigateAlongLine = pageAction<[points: LatLng[], name: string]>('navigateAlongLine');

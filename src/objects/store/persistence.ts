@@ -1,5 +1,5 @@
 /** Keeps the map items, folders and search periods on the device. One save runs at a time. */
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isStoreRestored } from '../../core/storage/key-value-store';
@@ -172,14 +172,19 @@ async function writeLists(): Promise<void> {
   state.otherPages?.postMessage('saved');
 }
 
+/** Takes over what other pages of the app have saved. */
+export const readOtherPages = (options?: { withLeft: boolean }): Promise<void> =>
+  attempt('read-map-items', () =>
+    inTurn(async () => {
+      if (!(await readStoredItems(options))) return;
+      if (hasLeftChanges()) scheduleObjectsSave();
+      else announceChange('soon');
+    }),
+  );
+
 /** A hidden page waits until it is seen again. */
 function catchUp(options?: { withLeft: boolean }): void {
-  if (document.hidden || !state.isLoaded) return;
-  inTurn(async () => {
-    if (!(await readStoredItems(options))) return;
-    if (hasLeftChanges()) scheduleObjectsSave();
-    else announceChange('soon');
-  }).catch((error) => recordError(error, 'read-map-items'));
+  if (!document.hidden && state.isLoaded) void readOtherPages(options);
 }
 
 /** Stores at once what isn't saved yet: the page may be closing. */
