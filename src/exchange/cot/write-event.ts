@@ -1,5 +1,6 @@
 /** Writes CoT events: the frame of all, and those that the app sends of the user: positions, plain markers and chat. */
 import { escapeXml } from '../formats/xml';
+import { geoChatUid } from './chat-id';
 import { allChatRooms } from './cot-record';
 import { writeElement, writeText } from './xml-tree';
 
@@ -132,6 +133,6 @@ export function buildGeoChatXml(chat: OutgoingChat, now = Date.now()): string {
     writeElement('__serverdestination', { destinations: '' }),
     writeElement('contact', { callsign }),
   ];
-  const uid = `GeoChat.${senderUid}.${id}.${messageId}`;
+  const uid = geoChatUid(senderUid, messageId, id);
   return writeEvent({ uid, type: 'b-t-f', how: enteredByHand, staleSeconds, detail }, now);
 }

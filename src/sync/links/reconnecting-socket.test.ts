@@ -99,36 +99,30 @@ function listenForProbes(): FakeSocket[] {
   return probes;
 }
 
-test('a network that swallows everything is noticed, and what was said into it is said again until somebody is heard', async () => {
+test('a network that swallows everything is noticed, and what was said into it counts as heard by nobody', async () => {
   const probes = listenForProbes();
   const link = makeLink();
+  const heard: string[] = [];
+  const say = (text: string) => link.sendSurely(text, () => heard.push(text));
   link.start();
   sockets[0].open();
-  link.sendSurely(() => 'known');
+  say('here');
+  sockets[0].onmessage({ data: 'said before' });
+  expect(heard).toEqual([]);
   await vi.advanceTimersByTimeAsync(10_000);
   sockets[0].onmessage({ data: 'hello' });
-  link.send('position');
-  link.sendSurely(() => 'found her');
-  await vi.advanceTimersByTimeAsync(45_000);
+  say('found her');
+  await vi.advanceTimersByTimeAsync(44_000);
+  link.send('position'.repeat(30)); // is no reason to wait longer
+  await vi.advanceTimersByTimeAsync(1000);
   expect([link.status(), probes.length]).toEqual(['open', 1]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect([link.status(), probes.length]).toEqual(['reconnecting', 2]);
   await vi.advanceTimersByTimeAsync(1000);
   sockets[1].open();
-  sockets[1].onclose(); // before anybody was heard
-  await vi.advanceTimersByTimeAsync(1000);
-  sockets[2].open();
   await vi.advanceTimersByTimeAsync(10_000);
-  sockets[2].onmessage({ data: 'hello' });
-  sockets[2].onclose();
-  await vi.advanceTimersByTimeAsync(1000);
-  sockets[3].open();
-  expect(sockets.map(({ sent }) => sent)).toEqual([
-    ['known', 'position', 'found her'],
-    ['found her'],
-    ['found her'],
-    [],
-  ]);
+  sockets[1].onmessage({ data: 'hello' });
+  expect(heard).toEqual(['here']);
 });
 
 test('a quiet link stays while its address answers, and is asked less and less often', async () => {

@@ -1,6 +1,6 @@
 /**
- * A WebSocket that opens again by itself, also where the network has swallowed it without a word. What is sent while it is
- * away is the sender's to repeat.
+ * A WebSocket that opens again by itself, also where the network has swallowed it without a word. What is lost with it is
+ * the sender's to repeat.
  */
 import { errorText } from '../../core/error-text';
 import { probeFirstOpen } from './bridge-search';
@@ -26,8 +26,8 @@ export type ReconnectingSocket = {
   status(): LinkStatus;
   /** True when the open socket took it. */
   send(text: string): boolean;
-  /** As `send`, for what nobody repeats: after a gap it goes out again, written anew, unless the other side was heard since. */
-  sendSurely(write: () => string): boolean;
+  /** As `send`. `onHeard` is called when the other side was heard since. */
+  sendSurely(text: string, onHeard: () => void): boolean;
   /** Bytes that haven't left this device yet. */
   waiting(): number;
 };
@@ -49,6 +49,8 @@ const patience = 60_000;
 /** What is heard so shortly after something was sent can be older. */
 const crossing = 5000;
 
+/** Milliseconds on a slow line. Whatever is short, such as a position, is no reason for patience. */
+const longestWrite = 1000;
 /** Characters a millisecond. No browser tells what still waits in the system, which can be all items. */
 const slowestLine = 2;
 
@@ -94,11 +96,11 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
   let timer: ReturnType<typeof setTimeout> | undefined; // for the opening, and then for the next attempt
   let busyUntil = 0; // if the line is slow
   /** `due`: what is heard from then on comes from somebody who has got it. */
-  let unheard: { write(): string; due: number }[] = [];
+  let unheard: { due: number; onHeard(): void }[] = [];
 
   const silence = createSilenceWatch(
     url,
-    () => (Date.now() < busyUntil ? patience : timeoutMs),
+    () => (busyUntil - Date.now() > longestWrite ? patience : timeoutMs),
     () => {
       forget('closing a silent socket');
       tryLater();
@@ -136,14 +138,17 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
     opening.onopen = ifCurrent(() => {
       clearTimeout(timer);
       failures = busyUntil = 0;
+      unheard = [];
       silence.begin();
-      setStatus('open');
-      options.onOpen?.();
-      for (const text of unheard.splice(0)) sendSurely(text.write);
+      status = 'open';
+      options.onOpen?.(); // what it says comes first
+      options.onStatus?.(status);
     });
     opening.onmessage = ifCurrent(({ data }) => {
       silence.begin();
-      unheard = unheard.filter(({ due }) => Date.now() < due);
+      const heard = unheard.filter(({ due }) => Date.now() >= due);
+      unheard = unheard.filter((text) => !heard.includes(text));
+      for (const { onHeard } of heard) onHeard();
       options.onMessage?.(data);
     });
     opening.onclose = ifCurrent(() => {
@@ -183,9 +188,9 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
     }
   }
 
-  function sendSurely(write: () => string): boolean {
-    if (!send(write())) return false;
-    unheard.push({ write, due: busyUntil + crossing });
+  function sendSurely(text: string, onHeard: () => void): boolean {
+    if (!send(text)) return false;
+    unheard.push({ due: busyUntil + crossing, onHeard });
     silence.hurry();
     return true;
   }

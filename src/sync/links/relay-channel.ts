@@ -4,7 +4,7 @@ import { markForTranslation } from '../../core/i18n/translation';
 import { wait } from '../../core/timing';
 import { getOwnPeerId, isPeerId } from './peer-id';
 import { createReconnectingSocket } from './reconnecting-socket';
-import type { ChannelEvents, ReceivedType, SessionChannel } from './session-channel';
+import type { ChannelEvents, ReceivedType, SessionChannel, SyncMessageType } from './session-channel';
 
 type SyncEnvelope = {
   t: ReceivedType;
@@ -64,12 +64,11 @@ export function openRelayChannel(
       events.onStatus(link.status());
     },
   });
+  const write = (t: SyncMessageType, d: object): string =>
+    JSON.stringify({ t, d, f: getOwnPeerId(), s: code } satisfies SyncEnvelope);
   const channel: SessionChannel = {
-    send(t, d) {
-      if (link.status() !== 'open') return false;
-      const write = (): string => JSON.stringify({ t, d, f: getOwnPeerId(), s: code } satisfies SyncEnvelope);
-      return t === 'chat' ? link.sendSurely(write) : link.send(write());
-    },
+    send: (type, payload) => link.status() === 'open' && link.send(write(type, payload)),
+    sendChat: (message, onHeard) => link.sendSurely(write('chat', message), onHeard),
     async hasRoom() {
       do await wait(0);
       while (link.status() === 'open' && link.waiting() > mostWaiting);

@@ -18,6 +18,8 @@ export type ChannelEvents = {
 export type SessionChannel = {
   /** To everybody, or to one peer. False when it goes nowhere; nothing is kept for later. */
   send(type: SyncMessageType, payload: object, to?: string): boolean;
+  /** The same for a message of the chat, to everybody. `onHeard` is called when those who are there must have it. */
+  sendChat(message: object, onHeard: () => void): boolean;
   /** Resolves when more can be sent: positions and chat must not wait behind thousands of items. */
   hasRoom(): Promise<void>;
   /** Whether it has come well through a time in which the device slept, maybe long. */

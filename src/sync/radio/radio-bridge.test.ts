@@ -4,7 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createSerialPort } from '../../testing/serial-port';
 import type { ChatMessage } from '../links/chat-message';
 import { getRadioState } from '../links/link-hooks';
-import { registerTeamLink, sendTeamChat } from '../links/link-list';
+import { registerTeamLink } from '../links/link-list';
+import { sendTeamChat } from '../links/outbox';
 import { teamEvents } from '../links/team-events';
 import { teamSyncIdentity } from '../session/identity';
 import { handlePeerPosition } from '../session/peers';
@@ -22,7 +23,7 @@ const relayed: string[] = [];
 const chats: ChatMessage[] = [];
 const place = { lat: 46, lng: 8 };
 
-registerTeamLink({ isOpen: () => true, hearsCot: true, sendCot: (event) => relayed.push(event) > 0 });
+registerTeamLink({ status: () => 'open', hearsCot: true, sendCot: (event) => relayed.push(event) > 0 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) });

@@ -6,16 +6,16 @@ import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { geoChatId, geoChatUid } from '../../exchange/cot/chat-id';
 import { allChatRooms } from '../../exchange/cot/cot-record';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
 import { showToast } from '../../ui/toasts';
 import { getRadioState } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
-import { ownPosition } from '../session/send-to-team';
 import { listTakContacts } from '../tak/contacts';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
-import { geoChatId, isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
 import { readCot } from '../tak/receive';
 import { hasSeenChat, noteSeenChat } from '../tak/seen-chats';
 import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
@@ -61,11 +61,7 @@ function onRadioStateChange(now: MeshRadioState): void {
     showToast(translateText('The radio ({where}) went away.', { where }), { type: 'warn', duration: 9000 });
   }
   if (now === 'off') state.wasReady = false;
-  if (now === 'ready') {
-    Object.assign(state, { lastReport: null, wasReady: true });
-    const position = ownPosition();
-    if (position) sendRadioPosition(position);
-  }
+  if (now === 'ready') Object.assign(state, { lastReport: null, wasReady: true });
   teamEvents.status.tell();
   teamEvents.radio.tell();
 }
@@ -94,12 +90,9 @@ function fitChat(chat: TakChatPacket): Uint8Array {
   return new Uint8Array();
 }
 
-/** The uid that the chat's event has on the TAK links. */
-const chatUid = (sender: string, messageId: string): string => `GeoChat.${sender}.${allChatRooms}.${messageId}`;
-
 export function sendRadioChat({ uid, callsign, message, messageId = '' }: TakChatPacket): boolean {
   if (!state.session.ready || !message) return false;
-  noteSeenChat(chatUid(uid, messageId));
+  noteSeenChat(geoChatUid(uid, messageId));
   return state.session.send(ports.atak, fitChat({ uid, callsign, message, messageId }));
 }
 
@@ -199,14 +192,11 @@ takChatListeners.add((chat, { heardBy }) => {
 });
 
 registerTeamLink({
-  isOpen: () => state.session.ready,
+  status: () => (state.session.ready ? 'open' : 'closed'),
   hearsCot: true,
   sendPosition: sendRadioPosition,
   sendChat(message) {
     const { uid, callsign } = ownTakFields();
-    return (
-      message.type === 'text' &&
-      sendRadioChat({ uid, callsign, message: message.content, messageId: geoChatId(message) })
-    );
+    return sendRadioChat({ uid, callsign, message: message.content, messageId: geoChatId(message.id) });
   },
 });

@@ -5,14 +5,15 @@ import { readNumber } from '../../objects/store/field-readers';
 import type { ObjectId } from '../../objects/store/map-object';
 import { applyRemoteItems, removeRemoteObjects } from '../../objects/store/remote-merge';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
+import { sayAgain } from '../links/outbox';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
 import type { ChannelEvents, ReceivedType, SessionChannel, SyncMessageType } from '../links/session-channel';
 import { teamEvents } from '../links/team-events';
 import { ownMember } from './identity';
 import { ItemQueue } from './item-queue';
-import { addSyncPeer, handlePeerHello, handlePeerLeft, handlePeerPosition, listSyncPeers } from './peers';
-import type { SavedSyncSession } from './saved-session';
+import { addSyncPeer, freezePeers, handlePeerHello, handlePeerLeft, handlePeerPosition, listSyncPeers } from './peers';
+import { type SavedSyncSession, sessionPlace } from './saved-session';
 
 type Payload = Record<string, unknown>;
 
@@ -67,6 +68,10 @@ export class OpenSession implements ChannelEvents {
     return !this.#isClosed && (this.#channel?.send(type, payload, to) ?? false);
   }
 
+  sendChat(message: object, onHeard: () => void): boolean {
+    return !this.#isClosed && (this.#channel?.sendChat(message, onHeard) ?? false);
+  }
+
   async hasRoom(): Promise<void> {
     await this.#channel?.hasRoom();
   }
@@ -84,6 +89,7 @@ export class OpenSession implements ChannelEvents {
     if (peer) {
       addSyncPeer(peer);
       this.send('hi', ownMember(), peer);
+      sayAgain(sessionPlace(this));
       this.items.addAll(peer);
       return;
     }
@@ -138,6 +144,7 @@ export class OpenSession implements ChannelEvents {
     handlePeerHello(payload, from);
     if (this.transport === 'p2p' || payload.answer === true) return;
     this.introduce(true);
+    sayAgain(sessionPlace(this));
     this.#takeArrived(); // what was said before the newcomer came
     this.items.addAllInTurn();
   }
@@ -148,6 +155,8 @@ export class OpenSession implements ChannelEvents {
 
   onStatus(status: LinkStatus): void {
     this.linkStatus = status;
+    // Until they are heard again, other links tell of them.
+    if (status !== 'open') freezePeers();
     if (status !== 'open' && this.transport === 'lan') this.items.clear();
     teamEvents.status.tell();
   }

@@ -115,13 +115,17 @@ export function handlePeerPosition(payload: unknown, key: string): void {
 export const isPositionCurrent = ({ frozen, placedAt = 0 }: SyncPeer): boolean =>
   !frozen && Date.now() - placedAt <= silenceLimit;
 
-export function freezeSilentPeers(): void {
-  const isSilent = ({ frozen, heardAt = 0, isInRoom, lat }: SyncPeer): boolean =>
-    !frozen && !(isInRoom && lat === undefined) && Date.now() - heardAt > silenceLimit;
-  const silent = listSyncPeers().filter(isSilent);
+/** All who are there, or some of them. */
+export function freezePeers(isSilent = (_peer: SyncPeer): boolean => true): void {
+  const silent = listSyncPeers().filter((peer) => !peer.frozen && isSilent(peer));
   for (const { peerId } of silent) changePeer(peerId, { frozen: true });
   if (silent.length > 0) teamEvents.peers.tell();
 }
+
+export const freezeSilentPeers = (): void =>
+  freezePeers(
+    ({ heardAt = 0, isInRoom, lat }) => !(isInRoom && lat === undefined) && Date.now() - heardAt > silenceLimit,
+  );
 
 /** A peer who has left the room stays on the map where it was. One that was never there goes. */
 export function handlePeerLeft(key: string): void {

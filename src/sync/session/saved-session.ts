@@ -42,6 +42,10 @@ export function loadSavedSession(): SavedSyncSession | null {
   }
 }
 
+/** Under which the session's link is known. */
+export const sessionPlace = ({ transport, code }: Pick<SavedSyncSession, 'transport' | 'code'>): string =>
+  `session ${transport} ${code}`;
+
 export function saveSyncSession(session: SavedSyncSession): void {
   writeLastingText(sessionKey, JSON.stringify(session));
 }

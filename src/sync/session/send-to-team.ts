@@ -2,7 +2,7 @@
 import { moduleState } from '../../core/module-state';
 import { gps, positionListeners, shownFixAgeMs } from '../../location/position/gps-state';
 import { itemFeed } from '../../objects/store/item-feed';
-import { type OwnPosition, openTeamLinks } from '../links/link-list';
+import { linkOpenings, type OwnPosition, openTeamLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
 import { freezeSilentPeers } from './peers';
 
@@ -20,6 +20,10 @@ export function startSendingToTeam(): void {
     }
   });
   positionListeners.add((_fix, isFirst) => isFirst && tick());
+  linkOpenings.add((link) => {
+    const position = ownPosition();
+    if (position) link.sendPosition?.(position);
+  });
   teamEvents.status.add(runWhileNeeded);
   // The timers of a hidden page run once a minute, and what the others say comes at any time.
   teamEvents.peers.add(() => {

@@ -4,6 +4,7 @@ import { moduleState } from '../../core/module-state';
 import { droneEvents } from '../drones/drone-table';
 import { getAtakAddress, getAtakStatus } from '../links/link-hooks';
 import { registerTeamLink } from '../links/link-list';
+import { forgetPlace } from '../links/outbox';
 import { getOwnPeerId } from '../links/peer-id';
 import { ownMember } from '../session/identity';
 import { isTeamSyncConnected } from '../session/team-session';
@@ -34,25 +35,33 @@ export function connectAtakBridge(url: string, { isTrusted = true } = {}): Promi
   return state.socket.connect(url);
 }
 
-export const closeAtakBridge = (): void => state.socket.close();
+const place = (): string => `bridge ${state.address}`;
+
+export function closeAtakBridge(): void {
+  state.socket.close();
+  forgetPlace(place());
+}
 
 type BridgeMessage = { t: 'pos' | 'chat' | 'cot_marker'; d: unknown };
 
 const maySend = (): boolean => state.isTrusted || isTeamSyncConnected();
 
-export function sendToAtakBridge(message: BridgeMessage): boolean {
-  const write = (): string => JSON.stringify({ ...message, f: getOwnPeerId() });
-  return maySend() && (message.t === 'chat' ? state.socket.sendSurely(write) : state.socket.send(write()));
+export function sendToAtakBridge(message: BridgeMessage, onHeard?: () => void): boolean {
+  if (!maySend()) return false;
+  const text = JSON.stringify({ ...message, f: getOwnPeerId() });
+  return onHeard ? state.socket.sendSurely(text, onHeard) : state.socket.send(text);
 }
 
 registerTeamLink({
-  isOpen: () => state.socket.isOpen,
+  // One that nobody has chosen is wanted only while it's there.
+  status: () => (state.isTrusted || state.socket.isOpen ? state.socket.status : 'closed'),
+  place,
   hearsCot: true,
   maySend,
   sendPosition(position) {
     if (isRecentPosition(position)) sendToAtakBridge({ t: 'pos', d: { ...ownMember(), ...position } });
   },
-  sendChat: (message) => message.type === 'text' && sendToAtakBridge({ t: 'chat', d: message }),
+  sendChat: (message, onHeard) => sendToAtakBridge({ t: 'chat', d: message }, onHeard),
 });
 
 droneEvents.cotMarker.add((marker) => sendToAtakBridge({ t: 'cot_marker', d: marker }));

@@ -13,7 +13,7 @@ import { safeMediaUrl } from './review-popup';
 import { getDetectionReview, type Verdict } from './reviews';
 
 const sent: string[] = [];
-registerTeamLink({ isOpen: () => true, hearsCot: true, sendCot: (event) => sent.push(event) > 0 });
+registerTeamLink({ status: () => 'open', hearsCot: true, sendCot: (event) => sent.push(event) > 0 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) });

@@ -21,6 +21,9 @@ export const localNetworkEvents = {
   frame: createListeners<[bytes: Uint8Array<ArrayBuffer>, from: string]>('local-tak-frame'),
 };
 
+/** Under which it is known as a link. */
+export const localNetworkPlace = 'local';
+
 /** One stay on the network. What a former one still reports doesn't count. */
 type Stay = { mesh: TakMeshPlugin; listeners: PluginListener[]; info: LocalTakInfo };
 

@@ -1,5 +1,5 @@
 /** Who the user is for TAK devices. */
-import { takChatMessageId } from '../../exchange/cot/chat-id';
+import { geoChatId } from '../../exchange/cot/chat-id';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
 import type { ChatMessage } from '../links/chat-message';
 import type { OwnPosition } from '../links/link-list';
@@ -7,7 +7,8 @@ import { getOwnPeerId } from '../links/peer-id';
 import { isNamed, teamSyncIdentity } from '../session/identity';
 import { listSyncPeers } from '../session/peers';
 
-export const ownTakUid = (): string => `QUARL.${getOwnPeerId()}`;
+const takUidOf = (peerId: string): string => `QUARL.${peerId}`;
+export const ownTakUid = (): string => takUidOf(getOwnPeerId());
 
 /** Without a call sign the others see the app's name. */
 export function ownTakFields(): { uid: string; callsign: string; team: string; role: string } {
@@ -31,17 +32,15 @@ export function ownPositionXml({ lat, lng, ts }: OwnPosition, life: number, more
   return buildCotPositionXml({ ...ownTakFields(), ...more, lat, lon: lng, staleSeconds: life + age }, ts);
 }
 
-/** The same on all links, so that whoever hears a message twice shows it once. */
-export const geoChatId = ({ id }: ChatMessage): string => takChatMessageId(id).slice(5, 13);
-
 const chatLife = 120; // seconds
 
 /** A message of the user for TAK devices. Sent again after a gap, it has the time at which it was written, and lives on. */
 export function ownChatXml(message: ChatMessage, to?: { uid: string; callsign: string }): string {
-  const { uid: senderUid, callsign } = ownTakFields();
-  const { content: text, ts } = message;
+  const { callsign } = ownTakFields();
+  const { from, content: text, ts } = message;
   const age = Math.max(0, Date.now() - ts) / 1000;
-  const chat = { senderUid, callsign, text, messageId: geoChatId(message), staleSeconds: chatLife + age };
+  const senderUid = takUidOf(from); // it can be from another tab
+  const chat = { senderUid, callsign, text, messageId: geoChatId(message.id), staleSeconds: chatLife + age };
   return buildGeoChatXml({ ...chat, to }, ts);
 }
 

@@ -10,7 +10,11 @@ import { disconnectTakServer } from './server-link';
 test('a link that registers keeps its people when another one closes, and plugins hear it and reach it', () => {
   const { xml } = frames.person;
   const link = { isOpen: true, sent: [] as string[] };
-  registerTeamLink({ isOpen: () => link.isOpen, hearsCot: true, sendCot: (event) => link.sent.push(event) > 0 });
+  registerTeamLink({
+    status: () => (link.isOpen ? 'open' : 'closed'),
+    hearsCot: true,
+    sendCot: (event) => link.sent.push(event) > 0,
+  });
   const heard: unknown[] = [];
   addCotTap((...frame) => heard.push(frame));
   receiveCot(xml, 'new', 'radio');

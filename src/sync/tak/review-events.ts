@@ -1,6 +1,6 @@
 /** Verdicts on the reports of detectors, and the CoT events by which devices with this app tell each other of them. */
 import { writeElement, writeText } from '../../exchange/cot/xml-tree';
-import { relayCotToTakLinks } from '../links/link-list';
+import { sayToTakLinks } from '../links/outbox';
 import { teamEvents } from '../links/team-events';
 import { isNamed, teamSyncIdentity } from '../session/identity';
 import { findTakContact, noteContact, removeContact, type TakContact } from './contacts';
@@ -76,7 +76,7 @@ export function reviewDetection(uid: string, verdict: Verdict, shown?: TakContac
   if (contact && verdict !== 'dismissed') {
     const { lat, lon } = contact;
     const event = buildReviewCotXml({ uid, verdict, by, selfUid: ownTakUid(), lat, lon });
-    if (event) relayCotToTakLinks(event);
+    if (event) sayToTakLinks(event);
   }
   return true;
 }

@@ -69,4 +69,4 @@ export function disconnectAtakBridge(): void {
   forgetUnheardContacts();
 }
 
-registerTeamLink({ isOpen: () => state.link.info !== null, hearsCot: true, maySend: () => false });
+registerTeamLink({ status: () => (state.link.info ? 'open' : 'closed'), hearsCot: true, maySend: () => false });

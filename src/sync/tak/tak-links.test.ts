@@ -13,7 +13,8 @@ import frames from '../../testing/tak-frames.json';
 import { findFreePort, startTool, stopTool } from '../../testing/tool-process';
 import type { ChatMessage } from '../links/chat-message';
 import { getAtakStatus, getTakServerStatus } from '../links/link-hooks';
-import { openTeamLinks, sendTeamChat } from '../links/link-list';
+import { openTeamLinks } from '../links/link-list';
+import { sendTeamChat } from '../links/outbox';
 import { teamEvents } from '../links/team-events';
 import { teamSyncIdentity } from '../session/identity';
 import { startSendingToTeam } from '../session/send-to-team';
@@ -150,7 +151,7 @@ test('a bridge that the app has found by itself hears nothing of the user', asyn
   expect([tell(), openTeamLinks()]).toEqual([false, []]);
   await connectAtakBridge(`ws://127.0.0.1:${port}`);
   expect(tell()).toBe(true);
-  await expect.poll(() => heard.map((text) => JSON.parse(text))).toMatchObject([{ t: 'pos', d: place }]);
+  await expect.poll(() => heard.map((text) => JSON.parse(text))).toMatchObject(Array(2).fill({ t: 'pos', d: place })); // the first by itself
   disconnectAtakBridge();
   bridge.close();
 });

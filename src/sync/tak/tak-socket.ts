@@ -83,8 +83,8 @@ export class TakSocket {
     return this.isOpen && Boolean(this.#link?.send(text));
   }
 
-  /** For chat: it goes out again after a gap, written anew, if it may have been lost. */
-  sendSurely(write: () => string): boolean {
-    return this.isOpen && Boolean(this.#link?.sendSurely(write));
+  /** `onHeard` is called when the other side was heard since. */
+  sendSurely(text: string, onHeard: () => void): boolean {
+    return this.isOpen && Boolean(this.#link?.sendSurely(text, onHeard));
   }
 }
