@@ -166,3 +166,6 @@ export const services = moduleState((): typeof defaults => ({
   ...defaults,
   ...JSON.parse(import.meta.env?.VITE_SERVICES || '{}'),
 }));
+
+/** Whether this deployment has the service that the app comes with. One in its place may know less of the earth. */
+export const isDefaultService = (name: keyof typeof defaults): boolean => services[name] === defaults[name];

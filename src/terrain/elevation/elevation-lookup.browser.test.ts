@@ -64,6 +64,17 @@ test('each service fills what the ones before it have left, and the tiles the re
   ]);
 });
 
+test('the tiles of the service make no stairs of a slope, also where two of them meet', async () => {
+  answerRequests((url) => {
+    const tile = elevationTileOf(url);
+    return tile ? drawElevationTile((_, lng) => 100_000 * (lng - 7), tile, 256) : undefined;
+  });
+  const edge = (Math.ceil((187 / 360) * 2048) / 2048) * 360 - 180;
+  const path = [edge - 0.0002, edge + 0.0001, edge + 0.0301].map((lng) => [46.2, lng] as const);
+  const elevations = await lookupElevations(path);
+  expect(elevations).toEqual(path.map(([, lng]) => expect.closeTo(100_000 * (lng - 7), 0)));
+});
+
 test('saved elevation that keeps a profile waiting is passed over, but never without a network', async () => {
   answerRequests(() => ({ elevation: [5] }));
   vi.spyOn(console, 'warn').mockReturnValue();

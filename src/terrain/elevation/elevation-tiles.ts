@@ -2,8 +2,9 @@
 import { openArchiveReader } from '../../archives/archive-reader';
 import type { ArchiveRecord } from '../../archives/archive-record';
 import { elevationTileTemplate, findLocalDemArchive } from '../../archives/elevation-archives';
-import { fillTileUrl, type TileAddress } from '../../archives/tile-maths';
+import { fillTileUrl, type TileAddress, tilesInBounds } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
+import { isDefaultService } from '../../core/services';
 import { getViewBounds } from '../../map/map-view';
 
 const timeLimit = 15_000;
@@ -15,11 +16,14 @@ export type SavedElevation = {
 };
 
 /**
- * Opens the best archive for the view, unless `open` is that one already. Null when no elevation is saved. The archive
- * may still not reach the view.
+ * Opens the best archive for an area, which is the view unless it is given, unless `open` is that one already. Null when
+ * no elevation is saved. The archive may still not reach the area.
  */
-export async function openSavedElevation(open: SavedElevation | null = null): Promise<SavedElevation | null> {
-  const best = await findLocalDemArchive(getViewBounds());
+export async function openSavedElevation(
+  open: SavedElevation | null = null,
+  area: Parameters<typeof findLocalDemArchive>[0] = getViewBounds(),
+): Promise<SavedElevation | null> {
+  const best = await findLocalDemArchive(area);
   if (!best || best.id === open?.record.id) return best && open;
   const { record, pmtiles } = await openArchiveReader(best.id);
   return {
@@ -35,6 +39,15 @@ export async function openSavedElevation(open: SavedElevation | null = null): Pr
     },
   };
 }
+
+/** Whether the tile, or the part of a coarser one that stands for it, lies in the area of the archive. */
+export function coversTile({ record }: SavedElevation, { z, x, y }: TileAddress): boolean {
+  const { x0, x1, y0, y1 } = tilesInBounds(record, z);
+  return x >= x0 && x <= x1 && y >= y0 && y <= y1;
+}
+
+/** The default service has all land: where it has no tile is the open sea. Another one may have a region alone. */
+export const isSeaWhereNone = (): boolean => isDefaultService('elevationTiles');
 
 /** The picture of a tile of the public service; null when it has none there. Fails when the service can't be reached. */
 export async function fetchElevationTile(tile: TileAddress, signal?: AbortSignal): Promise<ArrayBuffer | null> {

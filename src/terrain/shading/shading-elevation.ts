@@ -1,9 +1,9 @@
 /** Finds the elevation that a shading tile is made of: saved tiles, those of the public service, or a part of a coarser one. */
-import { type TileAddress, tilesInBounds } from '../../archives/tile-maths';
+import type { TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { fetchElevationTile, openSavedElevation, type SavedElevation } from '../elevation/elevation-tiles';
+import { coversTile, fetchElevationTile, openSavedElevation, type SavedElevation } from '../elevation/elevation-tiles';
 import type { Ground } from './shade-pixels';
 
 export type ElevationPicture = { picture: ArrayBuffer; ground: Ground };
@@ -42,16 +42,11 @@ export function releaseElevation(): void {
   state.saved = null;
 }
 
-function covers({ record }: SavedElevation, { z, x, y }: TileAddress): boolean {
-  const { x0, x1, y0, y1 } = tilesInBounds(record, z);
-  return x >= x0 && x <= x1 && y >= y0 && y <= y1;
-}
-
 /** Since the last choice, the view may have moved on to another archive's area, or the user may have saved this one. */
 async function savedFor(tile: TileAddress): Promise<SavedElevation | null> {
-  if (state.saved && covers(state.saved, tile)) return state.saved;
+  if (state.saved && coversTile(state.saved, tile)) return state.saved;
   const best = await chooseSaved();
-  return best && covers(best, tile) ? best : null;
+  return best && coversTile(best, tile) ? best : null;
 }
 
 /**

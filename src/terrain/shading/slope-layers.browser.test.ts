@@ -33,6 +33,8 @@ const orange = [255, 165, 0];
 
 addPageActions(feature);
 
+const { elevationTiles: defaultElevation } = services;
+
 beforeEach(async () => {
   await archiveStore.clear();
   showPageFrame();
@@ -204,6 +206,16 @@ test('the legend says once what the shadings in view leave out, and what makes s
   await eventually(() => expect(rows()).toMatch(/60°\+ Zoom in: ground can be steeper than shown Aspect.* horizon$/));
   await toggleSlopeAngle(false);
   await eventually(() => expect(rows()).not.toContain('steeper'));
+});
+
+test('at the coast nothing is missing, since the default service has no tiles of the sea alone', async () => {
+  answerRequests(() => new Response('', { status: 404 }));
+  const elevation = async () => (await computeSlopeTile(tile, 'angle', new AbortController().signal)).elevation;
+  expect(await elevation()).toBe('missing'); // another service may have a region alone
+  services.elevationTiles = defaultElevation;
+  expect(await elevation()).toBe('fine');
+  answerRequests(() => undefined);
+  expect(await elevation()).toBe('missing');
 });
 
 test('a tile that is asked for anew while it is on its way gets the newest picture twice', async () => {

@@ -7,6 +7,7 @@ import { moduleState } from '../../core/module-state';
 import { settings, type TerrainBandSpec } from '../../core/settings/settings';
 import { isRedLight } from '../../map/overlays/night-shade';
 import { recordFailedTile } from '../../map/renderer/failed-tiles';
+import { isSeaWhereNone } from '../elevation/elevation-tiles';
 import { type Shading, tileRowCenterLat } from './shade-pixels';
 import { shadeTile } from './shade-tile';
 import type { SlopePalette } from './shading-colors';
@@ -66,6 +67,7 @@ export async function computeSlopeTile(tile: TileAddress, mode: string, signal: 
   if (known) return { ...known, isFinal: true };
   const shading = shadingForMode(mode, tile);
   let isFinal = true;
+  let isSea = isSeaWhereNone();
   const noteFailure = () => {
     isFinal = false;
   };
@@ -73,6 +75,7 @@ export async function computeSlopeTile(tile: TileAddress, mode: string, signal: 
     const shaded = await shadeTile(signal, picture, ground, shading);
     if (!shaded) {
       recordError('an elevation tile is no square picture', 'slope-tiles', 'warn');
+      isSea = false;
       continue;
     }
     const result: SlopeTile = { png: shaded.png, elevation: shaded.hasGaps ? 'missing' : elevationOfZoom(ground.z) };
@@ -80,7 +83,7 @@ export async function computeSlopeTile(tile: TileAddress, mode: string, signal: 
     if (kept.size > maxKept) kept.delete([...kept.keys()][0]);
     return { ...result, isFinal };
   }
-  return { png: null, elevation: 'missing', isFinal };
+  return { png: null, elevation: isFinal && isSea ? 'fine' : 'missing', isFinal };
 }
 
 export const forgetSlopeTiles = (): void => state.computedTileCache.clear();

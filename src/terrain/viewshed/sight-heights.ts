@@ -2,8 +2,8 @@
 import type { TileAddress } from '../../archives/tile-maths';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
-import { fetchElevationTile, type SavedElevation } from '../elevation/elevation-tiles';
-import { decodeElevationTile, type HeightsTile, mercatorPixel } from '../elevation/heights';
+import { coversTile, fetchElevationTile, isSeaWhereNone, type SavedElevation } from '../elevation/elevation-tiles';
+import { decodeElevationTile, type HeightsTile, heightAmongTiles, mercatorPixel } from '../elevation/heights';
 import { LruCache } from '../elevation/lru-cache';
 import type { SightGrid } from './sight-lines';
 
@@ -15,60 +15,48 @@ const state = moduleState(() => ({ tiles: new LruCache<HeightsTile>(64) }));
 
 export const forgetSightTiles = (): void => state.tiles.clear();
 
-type Place = { tile: number; part: number };
-
-/** Where the rows and columns of the grid lie among the tiles of a zoom. Columns go on round the world. */
+/** The places of the grid's rows and columns among the tiles of a zoom, and the tiles that they need. */
 function placeInTiles({ latitudes, longitudes }: SightGrid, zoom: number) {
-  const place = (position: number): Place => ({ tile: Math.floor(position), part: position - Math.floor(position) });
-  const count = 2 ** zoom;
-  return {
-    rows: latitudes.map((lat) => {
-      const pixel = mercatorPixel(lat, 0, zoom, 1);
-      return pixel && place(pixel.fy);
-    }),
-    columns: longitudes.map((lng) => place((((((lng + 180) / 360) * count) % count) + count) % count)),
-  };
+  const rows = latitudes.map((lat) => mercatorPixel(lat, 0, zoom, 1)?.fy ?? null);
+  const columns = longitudes.map((lng) => ((lng + 180) / 360) * 2 ** zoom);
+  const columnTiles = new Set(columns.map((fx) => wrapColumn(Math.floor(fx), zoom)));
+  const rowTiles = new Set(rows.flatMap((fy) => (fy === null ? [] : [Math.floor(fy)])));
+  const tiles = [...rowTiles].flatMap((y) => [...columnTiles].map((x): TileAddress => ({ z: zoom, x, y })));
+  return { zoom, rows, columns, tiles };
 }
 
-const distinct = (places: (Place | null)[]): number[] => [
-  ...new Set(places.flatMap((place) => (place ? [place.tile] : []))),
-];
+/** They go on round the world. */
+const wrapColumn = (x: number, zoom: number): number => x & (2 ** zoom - 1);
 
-/**
- * Row by row; NaN where nothing is known. Far in the north the tiles are small: there a lower zoom is as fine. Null when
- * there is no tile at all.
- */
+/** Saved elevation decides the zoom where it serves. Far in the north the tiles are small: there a lower one is as fine. */
+function choosePlaces(grid: SightGrid, saved: SavedElevation | null) {
+  const places = placeInTiles(grid, Math.min(highestZoom, saved?.record.maxZoom || highestZoom));
+  if (saved && !places.tiles.some((tile) => coversTile(saved, tile))) return choosePlaces(grid, null);
+  let chosen = places;
+  while (chosen.tiles.length > mostTiles) chosen = placeInTiles(grid, chosen.zoom - 1);
+  return chosen;
+}
+
+/** Row by row; NaN where nothing is known. Null when there is no tile at all. */
 export async function readSightHeights(
   grid: SightGrid,
   saved: SavedElevation | null,
   signal: AbortSignal,
 ): Promise<Float32Array | null> {
-  let zoom = Math.min(highestZoom, saved?.record.maxZoom || highestZoom);
-  let places = placeInTiles(grid, zoom);
-  while (distinct(places.rows).length * distinct(places.columns).length > mostTiles) {
-    zoom--;
-    places = placeInTiles(grid, zoom);
-  }
-  const { rows, columns } = places;
-  const tiles = new Map<string, HeightsTile>();
+  const { zoom, rows, columns, tiles } = choosePlaces(grid, saved);
+  const loaded = new Map<number, HeightsTile>();
+  const numberOf = (x: number, y: number): number => y * 2 ** zoom + wrapColumn(x, zoom);
   await Promise.all(
-    distinct(rows).flatMap((y) =>
-      distinct(columns).map(async (x) => {
-        const tile = await loadViewshedDemTile({ z: zoom, x, y }, saved, signal);
-        if (tile) tiles.set(`${x}/${y}`, tile);
-      }),
-    ),
-  );
-  if (tiles.size === 0) return null;
-  const heights = rows.flatMap((row) =>
-    columns.map((column) => {
-      const tile = row && tiles.get(`${column.tile}/${row.tile}`);
-      if (!tile) return Number.NaN;
-      const { size, data } = tile;
-      return data[Math.floor(row.part * size) * size + Math.floor(column.part * size)];
+    tiles.map(async (address) => {
+      const tile = await loadViewshedDemTile(address, saved, signal);
+      if (tile) loaded.set(numberOf(address.x, address.y), tile);
     }),
   );
-  return Float32Array.from(heights);
+  if (loaded.size === 0) return null;
+  const tileAt = (x: number, y: number) => loaded.get(numberOf(x, y));
+  return Float32Array.from(
+    rows.flatMap((fy) => columns.map((fx) => (fy === null ? Number.NaN : heightAmongTiles(tileAt, { fx, fy })))),
+  );
 }
 
 async function loadViewshedDemTile(
@@ -79,14 +67,28 @@ async function loadViewshedDemTile(
   const key = `${address.z}/${address.x}/${address.y}`;
   const known = state.tiles.get(key);
   if (known) return known;
-  const decode = async (picture: ArrayBuffer | null = null) => picture && decodeElevationTile(picture);
-  const tile =
-    (await decode((await saved?.readTile(address, signal)) ?? null).catch(() => null)) ??
-    (isOnline()
-      ? await fetchElevationTile(address, signal)
-          .then(decode)
-          .catch(() => null)
-      : null);
+  const tile = (await readSavedTile(address, saved, signal)) ?? (isOnline() ? await askService(address, signal) : null);
   if (tile) state.tiles.set(key, tile);
   return tile;
+}
+
+async function readSavedTile(address: TileAddress, saved: SavedElevation | null, signal: AbortSignal) {
+  try {
+    const picture = await saved?.readTile(address, signal);
+    return picture ? await decodeElevationTile(picture) : null;
+  } catch {
+    return null; // the service may have it
+  }
+}
+
+const sea: HeightsTile = { size: 256, data: new Float32Array(256 ** 2) };
+
+async function askService(address: TileAddress, signal: AbortSignal) {
+  try {
+    const picture = await fetchElevationTile(address, signal);
+    if (picture) return await decodeElevationTile(picture);
+    return isSeaWhereNone() ? sea : null;
+  } catch {
+    return null; // the ground stays unknown, and the next viewshed asks again
+  }
 }

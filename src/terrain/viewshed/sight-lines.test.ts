@@ -25,6 +25,19 @@ test.each([
   expect(Math.abs((seen.at(-1) ?? 0) - distance)).toBeLessThan(130); // a cell
 });
 
+test('on an even slope all ground is in sight, in every direction', () => {
+  const options = { ...usual, radiusM: 2000 };
+  const { cellSize } = makeSightGrid({ lat: 46, lng: 7 }, options.radiusM);
+  const placeOf = (cell: number) => [cell % gridSize, Math.floor(cell / gridSize)].map((part) => part - middle);
+  const heights = Float32Array.from({ length: gridSize ** 2 }, (_, cell) => {
+    const [east, south] = placeOf(cell);
+    return cellSize * (0.3 * east + 0.35 * south);
+  });
+  const visible = findVisibleCells(heights, cellSize, options);
+  const hidden = [...heights.keys()].filter((cell) => !visible?.[cell]);
+  expect(hidden.filter((cell) => Math.hypot(...placeOf(cell)) * cellSize <= options.radiusM)).toEqual([]);
+});
+
 test('a wall hides the ground behind it, and a mountain rises above the wall', () => {
   const seen = seeEast((distance) => {
     if (distance > 1000 && distance < 1200) return 50;

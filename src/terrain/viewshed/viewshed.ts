@@ -1,5 +1,6 @@
 /** The ground that can be seen from a point: computed, drawn on the map, and described beside it. */
 import type { ImageSource, Popup } from 'maplibre-gl';
+import type { ArchiveBounds } from '../../archives/archive-record';
 import { escHtml } from '../../core/escape-html';
 import { formatAreaDisplay } from '../../core/geo/areas';
 import { formatDistance } from '../../core/geo/distances';
@@ -69,13 +70,13 @@ export async function computeViewshed(observer: LatLng): Promise<void> {
   const options = { ...state.options };
   say(translateText('Computing line-of-sight…'));
 
-  const saved = await openSavedElevation().catch((): SavedElevation | null => null);
+  const grid = makeSightGrid(observer, options.radiusM);
+  const saved = await openSavedElevation(null, areaOf(grid)).catch((): SavedElevation | null => null);
   if (signal.aborted) return;
   if (!saved && !isOnline()) {
     refuse(translateText('Viewshed needs the elevation layer — connect once or import a DEM archive'), 5000);
     return;
   }
-  const grid = makeSightGrid(observer, options.radiusM);
   const heights = await readSightHeights(grid, saved, signal);
   if (signal.aborted) return;
   if (!heights) {
@@ -99,6 +100,13 @@ export async function computeViewshed(observer: LatLng): Promise<void> {
     }),
   );
 }
+
+const areaOf = ({ latitudes, longitudes }: SightGrid): ArchiveBounds => ({
+  minLat: latitudes[gridSize - 1],
+  minLon: longitudes[0],
+  maxLat: latitudes[0],
+  maxLon: longitudes[gridSize - 1],
+});
 
 function paint(visible: Uint8Array): string {
   const canvas = Object.assign(document.createElement('canvas'), { width: gridSize, height: gridSize });
