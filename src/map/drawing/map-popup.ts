@@ -8,15 +8,15 @@ import './map-popup.css';
 
 const margin = 8; // pixels between a card and the edge
 
-/** Null without a map. */
-export function openMapPopup(point: LatLng, content: TemplateResult): Popup | null {
+/** Null without a map. What the user didn't ask for leaves the map where it is. */
+export function openMapPopup(point: LatLng, content: TemplateResult, mayMoveMap = true): Popup | null {
   const map = currentMap();
   if (!map) return null;
   const element = document.createElement('div');
   draw(element, content);
   const popup = new Popup({ maxWidth: '330px', focusAfterOpen: false }).setLngLat(point).setDOMContent(element);
   popup.addTo(map as unknown as RendererMap);
-  moveIntoView(popup.getElement(), map);
+  if (mayMoveMap) moveIntoView(popup.getElement(), map);
   return popup;
 }
 

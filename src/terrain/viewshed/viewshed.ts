@@ -51,8 +51,15 @@ const refuse = (text: string, duration: number): void => {
   showToast(text, { type: 'warn', duration });
 };
 
-/** In the panel. */
-const say = (text: string): void => draw('viewshedStatus', html`${text}`);
+/** In the panel, above the way to be rid of what is on the map. */
+function say(text: string): void {
+  draw('viewshedStatus', html`${text}`);
+  draw('viewshedClear', html`${state.last ? clearButton() : nothing}`);
+}
+
+const clearButton = () => html`
+  <button type="button" class="ui-btn" @click=${clearViewshed}>${translateText('Clear viewshed')}</button>
+`;
 
 export function setViewshedOpt(name: keyof ViewshedOptions, value: unknown): void {
   const chosen = name === 'radioMode' ? value === true : Number(value);
@@ -209,7 +216,7 @@ export function clearViewshed(): void {
   say('');
 }
 
-function openViewshedPopup({ observer, options, area, isIncomplete }: Viewshed): void {
+function openViewshedPopup({ observer, options, area, isIncomplete }: Viewshed, mayMoveMap = true): void {
   state.popup?.remove();
   state.popup = openMapPopup(
     observer,
@@ -227,9 +234,13 @@ function openViewshedPopup({ observer, options, area, isIncomplete }: Viewshed):
         )}
       </p>
       ${isIncomplete ? html`<p>${translateText('Elevation is missing for a part of this area.')}</p>` : nothing}
-      <button type="button" class="ui-btn" @click=${clearViewshed}>${translateText('Clear viewshed')}</button>
+      ${clearButton()}
     `,
+    mayMoveMap,
   );
 }
 
-transientLayers.add(restoreViewshed);
+transientLayers.add(() => {
+  restoreViewshed();
+  if (state.last && !state.popup?.isOpen()) openViewshedPopup(state.last, false);
+});
