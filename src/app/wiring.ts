@@ -7,5 +7,8 @@ import { createPluginManager } from '../plugins/running';
 import { drawUnsavedMark } from '../ui/unsaved-mark';
 
 showUnsavedMark.connect(drawUnsavedMark);
-makeRoom.connect(async () => (await import('../offline/tiles/tile-budget')).makeRoomForItems());
+makeRoom.connect(async () => {
+  const hasForgotten = await (await import('../objects/store/own-fields')).forgetOwnFields();
+  return (await (await import('../offline/tiles/tile-budget')).makeRoomForItems()) || hasForgotten;
+});
 createPluginManager.connect(async () => (await import('./plugins')).startPluginHost());

@@ -35,6 +35,7 @@ const steps: (() => unknown)[] = [
   scheduleSweeps,
   askLaunchPermissions,
   startMapTools,
+  () => attempt('own-fields', async () => (await import('../../objects/store/own-fields')).startGivingBack()),
   () => attempt('team-sync', async () => (await import('../../sync/init-team-sync')).initTeamSync()),
   () =>
     attempt('cloud-sync', async () => {

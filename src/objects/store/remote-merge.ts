@@ -5,6 +5,7 @@ import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
 import { compareLooks, itemFields } from './object-fields';
 import { createMapObject, dropObjects, findObject } from './object-store';
+import { keepOwnFields } from './own-fields';
 import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
 import { deletionOf } from './publishing';
@@ -92,11 +93,13 @@ function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSour
 export function removeRemoteObjects(deletions: readonly RemoteDeletion[], source: MergeSource): void {
   const gone = deletions.flatMap((deletion) => takeDeletion(deletion, source));
   if (gone.length === 0) return;
-  for (const { item } of gone) leavePhotoToCopy(item);
-  dropObjects(gone.map(({ item }) => item));
+  const items = gone.map(({ item }) => item);
+  items.forEach(leavePhotoToCopy);
+  if (source !== 'tak') keepOwnFields(items); // its deletions aren’t remembered, and neither is this
+  dropObjects(items);
   tellItems({ removed: gone.map(({ item: { id }, time }) => ({ id, time })), from: { link: source } });
   scheduleObjectsSave();
-  if (source !== 'tak') resendDeletions(gone.map(({ item }) => item.id));
+  if (source !== 'tak') resendDeletions(items.map(({ id }) => id));
 }
 
 export const removeRemoteObject = (id: ObjectId, source: MergeSource, time?: number): void =>

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { resetModuleState } from '../../core/module-state';
+import { kvStore, partingStore } from '../../core/storage/key-value-store';
+import { eventually } from '../../testing/eventually';
+import { deleteObject } from './deletion';
+import { addMapObject, changeItems } from './local-changes';
+import { findObject } from './object-store';
+import { forgetOwnFields, startGivingBack } from './own-fields';
+import { loadMapItems, persistMapItems } from './persistence';
+import { applyRemoteItem, removeRemoteObject } from './remote-merge';
+import { itemTombstones } from './tombstones';
+
+const photo = 'data:image/png;base64,AAAA';
+const own = { photo, startedAt: 5, endedAt: 9 };
+const latlngs = [
+  { lat: 46, lng: 8 },
+  { lat: 47, lng: 8 },
+];
+const record = { id: 'a', type: 'track', name: 'Ridge', latlngs };
+
+async function open(): Promise<void> {
+  resetModuleState();
+  await loadMapItems();
+  await startGivingBack();
+}
+
+/** As after closing the page. */
+async function openAgain(): Promise<void> {
+  await persistMapItems();
+  await open();
+}
+
+/** Another device brings it back, or changes it later than it was deleted. */
+const bringBack = () => applyRemoteItem({ ...record, updatedAt: (itemTombstones.get('a') ?? 0) + 1 }, 'account');
+const keptKeys = async () => (await kvStore.keys()).filter((key) => key.startsWith('quarlith_kept:'));
+
+beforeEach(async () => {
+  await kvStore.clear();
+  await partingStore.clear();
+  localStorage.clear();
+  await open();
+  addMapObject({ ...record, ...own });
+});
+afterEach(persistMapItems);
+
+test.each([
+  ['at once', async () => {}],
+  ['after a restart', openAgain],
+])('an item that others delete and bring back %s has what only this device knows of it', async (_, pause) => {
+  for (const _ of [1, 2]) {
+    removeRemoteObject('a', 'account', Date.now());
+    await pause();
+    bringBack();
+    await eventually(() => expect(findObject('a')).toMatchObject(own));
+    await pause();
+  }
+  await eventually(async () => expect(await keptKeys()).toEqual([]));
+  await openAgain();
+  expect(findObject('a')).toMatchObject(own);
+});
+
+test('a photo that the user has deleted stays so', async () => {
+  removeRemoteObject('a', 'peer');
+  bringBack();
+  await eventually(() => expect(findObject('a')).toMatchObject(own));
+  changeItems([{ id: 'a' }], { photo: null });
+  await openAgain();
+  removeRemoteObject('a', 'peer');
+  bringBack();
+  await eventually(() => expect(findObject('a')).toMatchObject({ startedAt: 5 }));
+  expect(findObject('a')?.photo).toBeFalsy();
+
+  changeItems([{ id: 'a' }], { photo });
+  deleteObject('a');
+  await openAgain();
+  bringBack();
+  await openAgain();
+  expect(findObject('a')?.photo).toBeUndefined();
+});
+
+test('nothing is kept once the deletion is forgotten, or the storage is full', async () => {
+  removeRemoteObject('a', 'account', 1); // long ago
+  await eventually(async () => expect(await keptKeys()).toHaveLength(1));
+  await openAgain();
+  expect(await keptKeys()).toEqual([]);
+
+  addMapObject({ ...record, ...own });
+  removeRemoteObject('a', 'account');
+  await eventually(async () => expect(await keptKeys()).toHaveLength(1));
+  expect([await forgetOwnFields(), await forgetOwnFields()]).toEqual([true, false]);
+  expect(await keptKeys()).toEqual([]);
+});
