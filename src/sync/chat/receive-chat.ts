@@ -2,7 +2,12 @@
 import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import { notificationCenter, showAndroidNotification, showDesktopNotification } from '../../ui/notifications';
+import {
+  formatRecentTime,
+  notificationCenter,
+  showAndroidNotification,
+  showDesktopNotification,
+} from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
 import { teamEvents } from '../links/team-events';
@@ -11,6 +16,9 @@ import { showChatNotifyCard } from './notice-cards';
 import { sanitizeChatMessage } from './read-chat-message';
 
 const openTeamChatPanel = pageAction('openTeamChatPanel');
+
+/** Radios and links that were away bring what was said long before. */
+const lateAfter = 300_000; // ms
 
 const state = moduleState(() => ({ unread: 0 }));
 
@@ -31,19 +39,20 @@ export function setUnread(unread: number): void {
 export function receiveChatMessage(raw: unknown): void {
   const message = sanitizeChatMessage(raw);
   if (!message || !rememberMessage(message)) return;
-  const { type, content, name, color, duration, via } = message;
+  const { type, content, name, color, duration, via, ts } = message;
+  const title = Date.now() - ts > lateAfter ? `${name} · ${formatRecentTime(ts)}` : name;
   const isVoice = type === 'audio';
   if (!isPanelOpen('teamChatPanel')) {
     setUnread(state.unread + 1);
     const text = isVoice
       ? translateText('Voice message ({duration})', { duration: formatDuration(duration) })
       : content;
-    showChatNotifyCard({ title: name, text, color, onClick: openTeamChatPanel });
+    showChatNotifyCard({ title, text, color, onClick: openTeamChatPanel });
   }
   const text = isVoice ? translateText('Voice message') : content;
-  notificationCenter.add(name, text, openTeamChatPanel);
-  showDesktopNotification(name, text, 'chat');
-  if (via !== 'atak') showAndroidNotification(name, text, name);
+  notificationCenter.add(title, text, openTeamChatPanel);
+  showDesktopNotification(title, text, 'chat');
+  if (via !== 'atak') showAndroidNotification(title, text, name);
 }
 
 /** Once, before a session begins. */

@@ -9,6 +9,8 @@ export const getTakServerStatus = hook(closed);
 export const getAtakStatus = hook(closed);
 /** Of the last bridge, which the app may have found by itself. */
 export const getAtakAddress = hook(() => '');
+/** Whether the app has found that bridge by itself, and tells it nothing of the user. */
+export const isAtakToldNothing = hook(() => false);
 
 /** Of a device on a cable. `auto`: port and speed were found by a search. */
 export type CableInfo = PortInfo & { mode: 'manual' | 'auto' };

@@ -29,6 +29,7 @@ const makeLink = (options = {}) =>
   createReconnectingSocket({
     url: 'ws://relay',
     random: () => 1,
+    onMessage: (data) => data !== 'from the relay',
     onStatus: (status) => statuses.push(status),
     connect: () => {
       sockets.push(new FakeSocket());
@@ -110,11 +111,13 @@ test('a network that swallows everything is noticed, and what was said into it c
   sockets[0].onmessage({ data: 'said before' });
   expect(heard).toEqual([]);
   await vi.advanceTimersByTimeAsync(10_000);
+  sockets[0].onmessage({ data: 'from the relay' });
+  expect(heard).toEqual([]);
   sockets[0].onmessage({ data: 'hello' });
   say('found her');
-  await vi.advanceTimersByTimeAsync(44_000);
+  await vi.advanceTimersByTimeAsync(44_999);
   link.send('position'.repeat(30)); // is no reason to wait longer
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(1);
   expect([link.status(), probes.length]).toEqual(['open', 1]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect([link.status(), probes.length]).toEqual(['reconnecting', 2]);

@@ -13,7 +13,8 @@ type Options = Waits & {
   url: string;
   /** At every opening, not only the first. */
   onOpen?(): void;
-  onMessage?(data: unknown): void;
+  /** True for what comes from somebody who hears this device. */
+  onMessage?(data: unknown): boolean;
   /** At every change. */
   onStatus?(status: LinkStatus): void;
   timeoutMs?: number;
@@ -146,10 +147,10 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
     });
     opening.onmessage = ifCurrent(({ data }) => {
       silence.begin();
+      if (!options.onMessage?.(data)) return;
       const heard = unheard.filter(({ due }) => Date.now() >= due);
       unheard = unheard.filter((text) => !heard.includes(text));
       for (const { onHeard } of heard) onHeard();
-      options.onMessage?.(data);
     });
     opening.onclose = ifCurrent(() => {
       socket = undefined;

@@ -15,12 +15,13 @@ type SyncEnvelope = {
   s?: string;
 };
 
-const messageTypes = new Set<unknown>(['hi', 'pos', 'obj', 'del', 'chat', 'cot'] satisfies ReceivedType[]);
+const messageTypes = new Set<unknown>(['hi', 'pos', 'obj', 'del', 'chat'] satisfies SyncMessageType[]);
 
 /** Undefined for what isn't meant for this session. */
 function readEnvelope(data: unknown, code: string): SyncEnvelope | undefined {
   try {
     const envelope = JSON.parse(String(data));
+    if (envelope?.t === 'cot') return envelope; // from the relay itself
     const isOurs = isPeerId(envelope?.f) && envelope.f !== getOwnPeerId() && (envelope.s ?? code) === code;
     return isOurs && messageTypes.has(envelope.t) ? envelope : undefined;
   } catch (error) {
@@ -55,6 +56,7 @@ export function openRelayChannel(
     onMessage(data) {
       const envelope = readEnvelope(data, code);
       if (envelope) events.onMessage(envelope.t, envelope.d, envelope.f);
+      return envelope !== undefined && envelope.t !== 'cot';
     },
     onStatus(status) {
       if (!hasOpened && status === 'reconnecting') {

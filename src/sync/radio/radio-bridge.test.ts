@@ -95,6 +95,14 @@ test('a radio tells its name and whom it knows, and people it hears are on the m
   expect(relayed).toHaveLength(2);
 });
 
+test('a text that the radio has kept for the app has the time at which it was heard', async () => {
+  await connect();
+  const value = { portnum: Portnums.PortNum.TEXT_MESSAGE_APP, payload: new TextEncoder().encode('At the lake') };
+  const rxTime = Date.UTC(2026, 11, 31, 22) / 1000;
+  await say({ case: 'packet', value: { from: 9, to: 0xffffffff, rxTime, payloadVariant: { case: 'decoded', value } } });
+  expect(chats).toMatchObject([{ content: 'At the lake', ts: rxTime * 1000 }]);
+});
+
 test.each([
   ['its own time', { time: 600 }, 600],
   ['that at which the radio heard it', { time: 0, heard: 300 }, 300],

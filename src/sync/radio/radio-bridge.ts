@@ -15,7 +15,7 @@ import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links
 import { teamEvents } from '../links/team-events';
 import { listTakContacts } from '../tak/contacts';
 import { type Hearing, ingestCot, isForAllRooms, takChatListeners } from '../tak/ingest';
-import { isInSession, isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
+import { isRecentPosition, ownTakFields, ownTakUid } from '../tak/own-tak';
 import { readCot } from '../tak/receive';
 import { hasSeenChat, noteSeenChat } from '../tak/seen-chats';
 import { broadcastNode, type PacketMeta, ports, type RadioEvent } from './radio-event';
@@ -150,11 +150,13 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
     const { uid, callsign, message, to, messageId } = event.chat;
     if (to !== allChatRooms) return null;
     const id = messageId || radioMessageId(meta);
-    return buildGeoChatXml({ senderUid: uid, callsign: callsign || name, text: message, messageId: id });
+    const chat = { senderUid: uid, callsign: callsign || name, text: message, messageId: id };
+    return buildGeoChatXml(chat, readRadioTime(meta.time));
   }
   if (event.kind === 'text' && event.text && meta.to === broadcastNode) {
     const senderUid = radioNodeUid(meta.from);
-    return buildGeoChatXml({ senderUid, callsign: name, text: event.text, messageId: radioMessageId(meta) });
+    const chat = { senderUid, callsign: name, text: event.text, messageId: radioMessageId(meta) };
+    return buildGeoChatXml(chat, readRadioTime(meta.time));
   }
   return null;
 }
@@ -174,7 +176,7 @@ function injectRadioCot(event: string): void {
   if (sender === ownTakUid() || (record.type === 'cot_chat' && hasSeenChat(record.uid))) return;
   const hearing: Hearing = { heardBy: 'radio' };
   if (record.type === 'cot_chat') noteSeenChat(record.uid);
-  if (!isInSession(sender)) ingestCot(record, hearing);
+  ingestCot(record, hearing);
   relayCotToTakLinks(event);
 }
 

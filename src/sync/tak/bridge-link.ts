@@ -2,7 +2,7 @@
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { droneEvents } from '../drones/drone-table';
-import { getAtakAddress, getAtakStatus } from '../links/link-hooks';
+import { getAtakAddress, getAtakStatus, isAtakToldNothing } from '../links/link-hooks';
 import { registerTeamLink } from '../links/link-list';
 import { forgetPlace } from '../links/outbox';
 import { getOwnPeerId } from '../links/peer-id';
@@ -45,6 +45,7 @@ export function closeAtakBridge(): void {
 type BridgeMessage = { t: 'pos' | 'chat' | 'cot_marker'; d: unknown };
 
 const maySend = (): boolean => state.isTrusted || isTeamSyncConnected();
+isAtakToldNothing.connect(() => !maySend());
 
 export function sendToAtakBridge(message: BridgeMessage, onHeard?: () => void): boolean {
   if (!maySend()) return false;

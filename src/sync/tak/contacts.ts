@@ -6,6 +6,7 @@ import { moduleState } from '../../core/module-state';
 import { type CotDetection, isDetectorHit } from '../../exchange/cot/cot-record';
 import { isCotHeard } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
+import { isInSession } from './own-tak';
 import { acceptedDetections, getDetectionReview } from './reviews';
 
 /** Each report makes a new record, so those who draw contacts see by comparing records which have changed. */
@@ -56,7 +57,8 @@ function contacts(): Map<string, TakContact> {
   return state.contacts;
 }
 
-export const listTakContacts = (): TakContact[] => [...contacts().values()];
+/** Without the members whom the session shows. */
+export const listTakContacts = (): TakContact[] => [...contacts().values()].filter(({ uid }) => !isInSession(uid));
 export const findTakContact = (uid: string): TakContact | undefined => contacts().get(uid);
 
 /** What the report doesn't say stays as it was. */
@@ -86,7 +88,9 @@ const isAccepted = (contact: TakContact): boolean =>
 /** People stay where they were last heard, and so does what the user has accepted. */
 function sweepContacts(): void {
   const now = Date.now();
-  const stale = listTakContacts().filter((contact) => !contact.frozen && contact.staleMs < now && !isAccepted(contact));
+  const stale = [...contacts().values()].filter(
+    (contact) => !contact.frozen && contact.staleMs < now && !isAccepted(contact),
+  );
   for (const contact of stale) {
     if (isFriendlyTrack(contact)) contacts().set(contact.uid, { ...contact, frozen: true });
     else contacts().delete(contact.uid);
@@ -98,7 +102,7 @@ function sweepContacts(): void {
 }
 
 function removeWhere(isGone: (contact: TakContact) => boolean): number {
-  const gone = listTakContacts().filter(isGone);
+  const gone = [...contacts().values()].filter(isGone);
   for (const { uid } of gone) contacts().delete(uid);
   if (gone.length > 0) teamEvents.peers.tell();
   return gone.length;

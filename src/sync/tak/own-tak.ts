@@ -44,6 +44,10 @@ export function ownChatXml(message: ChatMessage, to?: { uid: string; callsign: s
   return buildGeoChatXml({ ...chat, to }, ts);
 }
 
-/** Whether it's from a member whom the session brings already. Of one who has fallen silent there, other links count. */
-export const isInSession = (uid: string): boolean =>
-  listSyncPeers().some(({ sender, frozen }) => !frozen && `${uid}.`.startsWith(`QUARL.${sender}.`));
+/** Whether it's from a member of the session, silent or not: their items come there. */
+export const isMember = (uid: string, { isHeard = false } = {}): boolean =>
+  uid.startsWith('QUARL.') &&
+  listSyncPeers().some(({ sender, frozen }) => !(isHeard && frozen) && `${uid}.`.startsWith(`QUARL.${sender}.`));
+
+/** Whether the session brings their position. Of one who has fallen silent there, other links count. */
+export const isInSession = (uid: string): boolean => isMember(uid, { isHeard: true });

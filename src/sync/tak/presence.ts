@@ -13,7 +13,7 @@ const state = moduleState(() => ({ published: '' }));
 function describeTeam(): string {
   const { connected, code, peers } = getSyncStatus();
   const parts = [
-    connected && `Team Sync ${code}`,
+    connected && ['Team Sync', code].filter(Boolean).join(' '),
     connected && peers > 0 && `${peers} ${peers === 1 ? 'teammate' : 'teammates'}`,
     isLocalTakNetworkOpen() && 'Nearby TAK on',
     getTakServerStatus() === 'open' && 'TAK server',

@@ -53,7 +53,10 @@ export class TakSocket {
           onOpen();
           resolve();
         },
-        onMessage: (data) => onFrame(data instanceof ArrayBuffer ? new Uint8Array(data) : String(data)),
+        onMessage(data) {
+          onFrame(data instanceof ArrayBuffer ? new Uint8Array(data) : String(data));
+          return true;
+        },
         onStatus: (status) => {
           if (this.#link !== link) return;
           if (hasOpened && status === 'reconnecting') showToast(translateText(loss), { type: 'warn', duration: 9000 });

@@ -5,7 +5,13 @@ import { translateText } from '../../../core/i18n/translation';
 import { html, icon, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import { bridgePorts, readLinkAddress } from '../../links/link-address';
-import { type CableInfo, getAtakAddress, getAtakSerialInfo, getAtakStatus } from '../../links/link-hooks';
+import {
+  type CableInfo,
+  getAtakAddress,
+  getAtakSerialInfo,
+  getAtakStatus,
+  isAtakToldNothing,
+} from '../../links/link-hooks';
 import type { LinkStatus } from '../../links/link-list';
 import { lastSeenText } from '../../peer-markers/last-seen';
 import { isFriendlyTrack, listTakContacts, type TakContact } from '../../tak/contacts';
@@ -52,7 +58,15 @@ const cableText = ({ baudRate }: CableInfo): string =>
 const connected = (cable: CableInfo | null, status: LinkStatus) => html`
   <p role="status">${cable ? cableText(cable) : status === 'open' ? bridgeText() : statusText(status)}</p>
   ${cable ? '' : html`<p class="sync-note">${code(getAtakAddress())}</p>`}
+  ${!cable && isAtakToldNothing() ? offerToTell() : ''}
   ${linkButton({ label: translateText('Disconnect ATAK Bridge'), press: disconnectSyncATAK })}
+`;
+
+const offerToTell = () => html`
+  <p class="sync-note">
+    ${translateText('The app has found this bridge by itself. It hears nothing of you until you connect it.')}
+  </p>
+  ${linkButton({ label: translateText('Connect ATAK Bridge'), press: () => connectBridge(getAtakAddress()), isPrimary: true })}
 `;
 
 const code = (text: string) => html`<code translate="no">${text}</code>`;
@@ -123,11 +137,14 @@ function detectionColor({ cot_type: type, score }: TakContact): string {
 
 export async function connectSyncATAK(): Promise<void> {
   const typed = requireText(addressId, translateText('Enter the ATAK bridge URL'));
-  if (!typed) return;
+  if (typed) await connectBridge(typed);
+}
+
+async function connectBridge(address: string): Promise<void> {
   await runLinkAction('connectSyncATAK', {
     waiting: translateText('Connecting to ATAK bridge…'),
     async run() {
-      const url = readLinkAddress(typed, 'atak');
+      const url = readLinkAddress(address, 'atak');
       takeFormIdentity();
       const { connectAtakBridge } = await import('../../tak/bridge-link');
       await connectAtakBridge(url);

@@ -6,6 +6,7 @@ import { html, icon, nothing, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import { readLinkAddress } from '../../links/link-address';
 import { type CableInfo, type DroneState, getDroneSerialInfo, getDrones } from '../../links/link-hooks';
+import { loadSavedSession } from '../../session/saved-session';
 import { getSyncTransport, isTeamSyncConnected } from '../../session/team-session';
 import {
   addressField,
@@ -103,7 +104,8 @@ export async function connectSyncDrone(): Promise<void> {
   const typed = requireText(addressId, translateText('Enter the MAVLink bridge URL'));
   if (!typed) return;
   const question = translateText('A drone bridge takes the place of your team session. Leave the session and connect?');
-  if (isTeamSyncConnected() && !(await qConfirm(question, { okLabel: translateText('Leave Session') }))) return;
+  const hasSession = isTeamSyncConnected() || loadSavedSession() !== null; // whose relay can be away
+  if (hasSession && !(await qConfirm(question, { okLabel: translateText('Leave Session') }))) return;
   await runLinkAction('connectSyncDrone', {
     waiting: translateText('Connecting to drone…'),
     async run() {
