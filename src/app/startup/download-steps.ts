@@ -11,8 +11,9 @@ function onDownloadDone({ job, record }: DownloadJobEvent & { type: 'done' }): v
   void loadOfflineArchives();
   const words = { v: record.name || 'download', v2: formatBytes(record.size) };
   const message = translateText('Map saved: "{v}" — {v2}', words);
-  if (job.warning) showToast(`${message}. ${job.warning}`, { type: 'warn', duration: 12_000 });
-  else showToast(message, { type: 'warn', duration: 5000 });
+  const whole = job.warning ? `${message}. ${job.warning}` : message;
+  if (job.notSaved) showToast(`${whole}\n${job.notSaved}`, { type: 'warn', duration: 12_000 });
+  else showToast(whole, { type: 'warn', duration: job.warning ? 12_000 : 5000 });
   import('../../offline/tiles/tile-budget').then(({ enforceBudget }) => enforceBudget()).catch(() => {}); // the next pass makes room
 }
 

@@ -10,7 +10,7 @@ import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
 import { rasterFadeMs, rasterTileSize } from '../renderer/raster-tile-size';
 import { arcgisDynamicServices } from '../renderer/request-transform';
 import { isTerrainSourceReachable, terrainDemSource } from '../renderer/terrain-source';
-import { wmsTileSources } from '../renderer/wms-tiles';
+import { wmsMaxZoom, wmsTileSources } from '../renderer/wms-tiles';
 
 /** One source, and its layers from the bottom to the top, without the overlay's opacity. */
 export type OverlayDrawing = { sourceId: string; source: SourceSpecification; layers: LayerSpecification[] };
@@ -45,7 +45,7 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
     if (!options._wmsUrl) return undefined;
     const wmsId = options._customId ?? key.replace(/^custom:/, '');
     wmsTileSources.set(wmsId, { url: options._wmsUrl, layers: options._wmsLayers, format: options._wmsFormat });
-    return drawRaster(id, { ...options, maxNativeZoom: 21 }, { tiles: [`quarl-wms://${wmsId}/{z}/{x}/{y}`] });
+    return drawRaster(id, { ...options, maxNativeZoom: wmsMaxZoom }, { tiles: [`quarl-wms://${wmsId}/{z}/{x}/{y}`] });
   }
   if (options._isArchiveOverlay && url) return drawRaster(id, options, { url });
   if (!/\{z\}|\{bbox-epsg-3857\}/.test(url)) return undefined;

@@ -19,6 +19,7 @@ import { qConfirm } from '../../ui/dialogs';
 import { draw } from '../../ui/markup';
 import { closePanel, isDialogOpen, openPanelOver } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
+import type { OverlayDownloadSource } from '../tiles/saved-tiles';
 import { drawAreaSelection, openAreaBox, removeAreaBox, selectedArea } from './area-box';
 import { expandAreaSelectPanel } from './area-panel';
 import { showDownloadBlockedDialog } from './blocked-download';
@@ -32,9 +33,10 @@ import {
   startDownload,
 } from './download-control';
 import { downloadBlockMessage, isVectorKey, sourceTopZoom } from './download-source';
+import { joinLines, listDownloadableOverlays } from './saved-overlays';
 import { estimateContent, estimateSize } from './size-estimate';
 import { checkStorageBeforeDownload } from './storage-check';
-import { listDownloadableOverlays, type OverlayDownloadSource, saveOverlayTilesForArea } from './view-download';
+import { saveOverlayTilesForArea } from './view-download';
 import { readZoomSliders, setZoomSliders, type ZoomSliders } from './zoom-sliders';
 import './areas.css';
 
@@ -168,11 +170,12 @@ export async function confirmAreaDownload(): Promise<void> {
   if (!plan) return;
   const { source, bytes, words } = plan;
   const { layerName, minZ, maxZ } = source;
-  const overlays = listDownloadableOverlays().list;
+  const { list: overlays, notSaved } = listDownloadableOverlays();
   const names = overlays.map(({ name }) => name).join(', ');
+  const overlayLine = names && translateText('+ overlays: {names}', { names });
   const question = translateText(
     'Download the selected area?\n\n{v} tiles (~{estMB} MB)\nLayer: {layerName}{v2}{ovlLine}\nZoom: {minZ}–{maxZ}\n\nDownloads in the background — you can keep using the map.',
-    { ...words, ovlLine: names ? `\n${translateText('+ overlays: {names}', { names })}` : '' },
+    { ...words, ovlLine: [overlayLine, notSaved].map((line) => line && `\n${line}`).join('') },
   );
   const title = translateText('Download area');
   if (!(await qConfirm(question, { title, okLabel: translateText('Download') }))) return;
@@ -181,10 +184,11 @@ export async function confirmAreaDownload(): Promise<void> {
     name: `${layerName} · area · z${minZ}–${maxZ}`,
     source,
     bounds: area,
+    notSaved,
     startMessage: translateText('Downloading the selected area in the background…'),
     onDone: endAfterDownload,
   });
-  if (hasStarted && overlays.length > 0) await saveOverlays(area, minZ, maxZ, overlays);
+  if (hasStarted && overlays.length > 0) await saveOverlays(area, minZ, maxZ, overlays, notSaved);
 }
 
 /** The map's images over the basemap go into the tile cache; they aren't part of the archive. */
@@ -193,22 +197,25 @@ async function saveOverlays(
   minZoom: number,
   maxZoom: number,
   overlays: OverlayDownloadSource[],
+  notSaved: string,
 ): Promise<void> {
+  const tell = (text: string) =>
+    showToast(joinLines(text, notSaved), { type: 'warn', duration: notSaved ? 12_000 : 5000 });
   try {
     const { total, saved, errors } = await saveOverlayTilesForArea(area, minZoom, maxZoom, overlays);
     if (total === 0) return;
     if (errors > 0) {
       const params = { saved: formatNumber(saved), errors: formatNumber(errors) };
-      const text = translateText('Overlays: {saved} tiles saved for offline ({errors} failed)', params);
-      showToast(text, { type: 'warn', duration: 5000 });
+      tell(translateText('Overlays: {saved} tiles saved for offline ({errors} failed)', params));
       return;
     }
-    const text = translatePlural(
-      '✓ Overlay tiles saved for offline ({n} layer)',
-      '✓ Overlay tiles saved for offline ({n} layers)',
-      overlays.length,
+    tell(
+      translatePlural(
+        '✓ Overlay tiles saved for offline ({n} layer)',
+        '✓ Overlay tiles saved for offline ({n} layers)',
+        overlays.length,
+      ),
     );
-    showToast(text, { type: 'warn', duration: 5000 });
   } catch (error) {
     recordError(error, 'overlay-download');
     const text = translateText('Overlay download failed: {error}', { error: errorText(error) });

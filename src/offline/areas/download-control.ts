@@ -105,6 +105,8 @@ export type AreaDownload = {
   name: string;
   source: UsableSource;
   bounds: ArchiveBounds;
+  /** A line that names what is on the map and can't be saved. */
+  notSaved?: string;
   /** Shown when the download has begun. */
   startMessage: string;
   /** Runs when the archive is saved. */
@@ -112,14 +114,21 @@ export type AreaDownload = {
 };
 
 /** True when the download has begun. */
-export async function startDownload({ name, source, bounds, startMessage, onDone }: AreaDownload): Promise<boolean> {
+export async function startDownload({
+  name,
+  source,
+  bounds,
+  notSaved,
+  startMessage,
+  onDone,
+}: AreaDownload): Promise<boolean> {
   if (refuseSecondDownload()) return false;
   followDownloads();
   state.isStarting = true;
   for (const { button } of screens) setDisabled(button, true);
   showProgress(translateText('Planning…'));
   try {
-    const id = await queueDownloadJob(toDownloadRequest(source, bounds, name));
+    const id = await queueDownloadJob({ ...toDownloadRequest(source, bounds, name), notSaved });
     if (onDone) state.onDone.set(id, onDone);
   } catch (error) {
     recordError(error, 'download-start');

@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { tilesInBounds } from '../../archives/tile-maths';
+import { findInCache } from '../../core/find-in-cache';
 import { services } from '../../core/services';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
-import { initBaseLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
+import { initBaseLayers, overlayLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
+import { createArcgisServiceLayer, createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
 import { makeBounds } from '../../map/lat-lng-bounds';
 import { type MapView, setCurrentMap } from '../../map/map-view';
+import { wmsTileSources, wmsTileUrl } from '../../map/renderer/wms-tiles';
 import { answerDialog } from '../../testing/dialogs';
 import { enforceBudget } from '../tiles/tile-budget';
 import { downloadCurrentArea } from './view-download';
@@ -57,6 +61,24 @@ test('tiles that could not be saved are not called saved; where there is no tile
   });
   await downloadCurrentArea();
   expect(message()).toBe('0 tiles saved, 2 failed — parts of this area are missing offline');
+});
+
+test('images of the user’s own map server are saved as the map asks for them, other servers’ are named as missing', async () => {
+  const show = (key: string, name: string, layer: TileLayer) =>
+    overlayLayers.set(key, Object.assign(layer, { _onMap: true, _name: () => name }));
+  show('custom:w', 'Parcels', createTileLayer('quarl-wms://w/{z}/{x}/{y}', { _isWms: true }));
+  show('usfsRoads', 'USFS roads', createArcgisServiceLayer('https://roads.example/MapServer'));
+  wmsTileSources.set('w', { url: 'https://parcels.example/wms', layers: 'p' });
+  await downloadCurrentArea();
+  expect(message()).toMatch(/across 2 layer\(s\) — this area is available offline\nNot saved: USFS roads$/);
+  const { x0: x, y0: y } = tilesInBounds({ minLat: 46.001, minLon: 8.001, maxLat: 46.001, maxLon: 8.001 }, 13);
+  expect(await findInCache(TILE_CACHE_NAME, wmsTileUrl(`quarl-wms://w/13/${x}/${y}`))).toBeDefined();
+
+  await caches.delete(TILE_CACHE_NAME);
+  const report = { headers: { 'Content-Type': 'application/vnd.ogc.se_xml' } };
+  fetchTile.mockImplementation(async (url) => new Response('', `${url}`.includes('parcels') ? report : {}));
+  await downloadCurrentArea();
+  expect(message()).toMatch(/tiles saved, [1-9]\d* failed — parts of this area are missing offline\n/);
 });
 
 test('seen tiles go before those of a saved view', async () => {

@@ -5,10 +5,8 @@ import { errorText } from '../../core/error-text';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
-import { baseName } from '../../map/basemaps/base-select';
-import { overlayLayers, resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
+import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { currentMap, getViewBounds } from '../../map/map-view';
-import { rasterZoomOffset } from '../../map/renderer/raster-tile-size';
 import { qConfirm } from '../../ui/dialogs';
 import { closePanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
@@ -23,7 +21,7 @@ import {
   zoomsBetween,
 } from '../tiles/saved-tiles';
 import { enforceBudget } from '../tiles/tile-budget';
-import { baseTileSource, overlayTileSources, type TileSource } from '../tiles/tile-sources';
+import { baseTileSource } from '../tiles/tile-sources';
 import { showDownloadBlockedDialog } from './blocked-download';
 import {
   downloadBlockMessage,
@@ -33,28 +31,13 @@ import {
   vectorTopZoom,
 } from './download-source';
 import { dateLineNotice, splitAtDateLine } from './grid-area';
+import { joinLines, listDownloadableOverlays, toDownload } from './saved-overlays';
 import { estimateSize, wholeMegabytes } from './size-estimate';
-
-export type { OverlayDownloadSource };
 
 const unaskedTiles = 3000;
 const viewGroup = 6;
 const overlayGroup = 5;
 const imageTile = 15; // kB, the usual size
-
-const nameLayer = (key: string): string => overlayLayers.get(key)?._name?.() ?? baseName(key);
-
-const toDownload = ({ key, url, maxZoom }: TileSource): OverlayDownloadSource => ({
-  name: nameLayer(key),
-  url,
-  maxZoom,
-  shift: rasterZoomOffset(),
-});
-
-/** The overlays on the map that can be saved. */
-export const listDownloadableOverlays = (): { list: OverlayDownloadSource[] } => ({
-  list: overlayTileSources().map(toDownload),
-});
 
 export async function saveOverlayTilesForArea(
   bounds: ArchiveBounds,
@@ -109,9 +92,10 @@ export async function downloadCurrentArea(): Promise<void> {
   if (!view) return;
   const key = resolveSourceBaseKey();
   const basemap = baseTileSource(key);
-  const sources = [...(basemap ? [toDownload(basemap)] : []), ...listDownloadableOverlays().list];
-  if (key.startsWith('vector:') && !(await downloadVectorView(view, zoom, sources))) return;
-  if (sources.length > 0) await saveView(view, zoom, sources);
+  const { list, notSaved } = listDownloadableOverlays();
+  const sources = [...(basemap ? [toDownload(basemap)] : []), ...list];
+  if (key.startsWith('vector:') && !(await downloadVectorView(view, zoom, sources, notSaved))) return;
+  if (sources.length > 0) await saveView(view, zoom, sources, notSaved);
   else if (!key.startsWith('vector:')) {
     const reason = downloadBlockMessage(key) || translateText('Could not find a tile URL for this map.');
     await showDownloadBlockedDialog(reason);
@@ -125,12 +109,16 @@ async function downloadVectorView(
   view: ArchiveBounds,
   zoom: number,
   overlays: OverlayDownloadSource[],
+  notSaved: string,
 ): Promise<boolean> {
   const [bounds, otherSide] = splitAtDateLine(view);
   const source = await resolveDownloadSource(bounds, 0, Math.min(zoom + 1, vectorTopZoom));
   if (source.ok) {
-    if (!(await confirmVectorDownload(source, bounds, overlays, otherSide !== undefined))) return false;
-    await startVectorDownload(source, bounds);
+    const question = joinLines(describeVectorDownload(source, bounds, overlays), notSaved);
+    const text = otherSide ? `${question}\n\n${dateLineNotice()}` : question;
+    const title = translateText('Download vector area');
+    if (!(await qConfirm(text, { title, okLabel: translateText('Download') }))) return false;
+    await startVectorDownload(source, bounds, notSaved);
   } else if (overlays.length > 0) {
     showToast(source.reason, { type: 'warn', duration: 7000 });
   } else {
@@ -139,12 +127,11 @@ async function downloadVectorView(
   return true;
 }
 
-function confirmVectorDownload(
+function describeVectorDownload(
   { layerName, maxZ }: UsableSource,
   bounds: ArchiveBounds,
   overlays: OverlayDownloadSource[],
-  isCut: boolean,
-): Promise<boolean> {
+): string {
   const estimate = estimateSize({ ...bounds, minZoom: 0, maxZoom: maxZ }, true);
   const overlayLine = translatePlural(
     'Active overlay layer ({names}) will be saved right after.',
@@ -152,7 +139,7 @@ function confirmVectorDownload(
     overlays.length,
     { names: listNames(overlays) },
   );
-  const question = translateText(
+  return translateText(
     'Download the current view as an offline vector archive?\n\n{v} tiles (~{estMB} MB)\n{layerName} · z{minZ}–{maxZ}{withOverlays}',
     {
       v: formatNumber(estimate.tiles),
@@ -163,17 +150,15 @@ function confirmVectorDownload(
       withOverlays: overlays.length > 0 ? `\n\n${overlayLine}` : '',
     },
   );
-  const text = isCut ? `${question}\n\n${dateLineNotice()}` : question;
-  return qConfirm(text, { title: translateText('Download vector area'), okLabel: translateText('Download') });
 }
 
 const listNames = (sources: OverlayDownloadSource[]): string => sources.map(({ name }) => name).join(', ');
 
-async function startVectorDownload(source: UsableSource, bounds: ArchiveBounds): Promise<void> {
+async function startVectorDownload(source: UsableSource, bounds: ArchiveBounds, notSaved: string): Promise<void> {
   try {
     const name = `${source.layerName} · viewport · z0–${source.maxZ}`;
     const earlier = await firstPendingJob();
-    const id = await queueDownloadJob(toDownloadRequest(source, bounds, name));
+    const id = await queueDownloadJob({ ...toDownloadRequest(source, bounds, name), notSaved });
     followVectorDownload(id);
     const message = earlier
       ? translateText('Waiting for another download…')
@@ -190,8 +175,8 @@ function followVectorDownload(id: string): void {
     if ((event.type === 'cancelled' ? event.id : event.job.id) !== id) return;
     if (event.type === 'done') {
       const message = translateText('Vector archive saved: {v}', { v: event.record.name || 'download' });
-      // A warning of missing tiles is on the screen already, and must stay there.
-      if (!event.job.warning) showToast(message, { type: 'warn', duration: 5000 });
+      // What is missing is on the screen already, and must stay there.
+      if (!event.job.warning && !event.job.notSaved) showToast(message, { type: 'warn', duration: 5000 });
     }
     if (event.type === 'error') {
       const message = translateText('Vector download failed: {error}', { error: translateText(event.error) });
@@ -203,22 +188,27 @@ function followVectorDownload(id: string): void {
 
 // Map images
 
-async function saveView(view: ArchiveBounds, zoom: number, sources: OverlayDownloadSource[]): Promise<void> {
+async function saveView(
+  view: ArchiveBounds,
+  zoom: number,
+  sources: OverlayDownloadSource[],
+  notSaved: string,
+): Promise<void> {
   const planSide = (side?: ArchiveBounds) =>
     side ? planSavedTiles(sources, side, ({ maxZoom }) => viewZooms(zoom, maxZoom)) : [];
   const urls = [...new Set(splitAtDateLine(view).flatMap(planSide))];
   if (!globalThis.caches) return showToast(translateText('Offline cache not ready'), { type: 'warn' });
-  if (urls.length > unaskedTiles && !(await confirmImageDownload(urls.length, sources))) return;
+  if (urls.length > unaskedTiles && !(await confirmImageDownload(urls.length, sources, notSaved))) return;
   const starting = translatePlural('Starting ({n} layer)…', 'Starting ({n} layers)…', sources.length);
   const result = await saveWithCard(urls, viewGroup, (words) =>
     words.done === formatNumber(0) ? starting : translateText('{done} / {total} tiles', words),
   );
   if (!result) return showToast(translateText('Download canceled'));
-  reportSavedView(result, sources.length);
+  reportSavedView(result, sources.length, notSaved);
   await enforceBudget();
 }
 
-function confirmImageDownload(count: number, sources: OverlayDownloadSource[]): Promise<boolean> {
+function confirmImageDownload(count: number, sources: OverlayDownloadSource[], notSaved: string): Promise<boolean> {
   const question = translateText(
     'Download {v} tiles for {toDownload} layer(s)?\nLayers: {layerNames}\nEstimated: ~{estimateMB} MB',
     {
@@ -228,10 +218,13 @@ function confirmImageDownload(count: number, sources: OverlayDownloadSource[]): 
       estimateMB: Math.round((count * imageTile) / 1024),
     },
   );
-  return qConfirm(question, { title: translateText('Download tiles'), okLabel: translateText('Download') });
+  return qConfirm(joinLines(question, notSaved), {
+    title: translateText('Download tiles'),
+    okLabel: translateText('Download'),
+  });
 }
 
-function reportSavedView({ saved, errors }: SavedTiles, layers: number): void {
+function reportSavedView({ saved, errors }: SavedTiles, layers: number, notSaved: string): void {
   const message =
     errors > 0
       ? translateText('{saved} tiles saved, {errors} failed — parts of this area are missing offline', {
@@ -242,7 +235,7 @@ function reportSavedView({ saved, errors }: SavedTiles, layers: number): void {
           saved: formatNumber(saved),
           n: layers,
         });
-  showToast(message, { type: 'warn' });
+  showToast(joinLines(message, notSaved), { type: 'warn', duration: notSaved ? 12_000 : 6000 });
 }
 
 /** From the settings, which would cover the map. */

@@ -23,6 +23,8 @@ export type DownloadJob = {
   /** The basemap that is saved. */
   sourceKey: string | null;
   concurrency: number;
+  /** Ends the message that the map is saved: a line that names what was on the map and isn't saved with it. */
+  notSaved?: string;
   /** Planned tiles; 0 until planned. */
   total: number;
   /** Planned tiles dealt with, also those that could not be had. */

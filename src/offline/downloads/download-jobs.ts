@@ -59,7 +59,15 @@ export type DownloadRequest = ArchiveBounds &
   Partial<
     Pick<
       DownloadJob,
-      'name' | 'tileType' | 'tileCompression' | 'extraMetadata' | 'attribution' | 'kind' | 'sourceKey' | 'concurrency'
+      | 'name'
+      | 'tileType'
+      | 'tileCompression'
+      | 'extraMetadata'
+      | 'attribution'
+      | 'kind'
+      | 'sourceKey'
+      | 'concurrency'
+      | 'notSaved'
     >
   >;
 
@@ -84,6 +92,7 @@ export async function queueDownloadJob(request: DownloadRequest): Promise<string
     kind: request.kind ?? 'tiles',
     sourceKey: request.sourceKey ?? null,
     concurrency: request.concurrency ?? 4,
+    notSaved: request.notSaved,
     total: 0,
     fetched: 0,
     bytes: 0,

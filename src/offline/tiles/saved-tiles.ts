@@ -2,6 +2,7 @@
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { planTiles } from '../../archives/tile-maths';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
+import { isWmsAddress, wmsTileUrl } from '../../map/renderer/wms-tiles';
 import { forgetWarmTiles, saveTile } from './tile-store';
 import { recordSavedTile } from './tile-use-index';
 
@@ -27,7 +28,7 @@ export function planSavedTiles(
     for (const zoom of zoomsOf(source)) {
       const z = Math.min(zoom + source.shift, source.maxZoom);
       const plan = planTiles({ ...bounds, minZoom: z, maxZoom: z, urlTemplate: source.url });
-      for (const { url } of plan) urls.add(url);
+      for (const { url } of plan) urls.add(isWmsAddress(url) ? wmsTileUrl(url) : url);
     }
   }
   return [...urls];

@@ -80,6 +80,12 @@ export const helpTopics: HelpTopic[] = [
     ),
     more: [
       {
+        needs: 'toggleOverlayCatalog',
+        a: markForTranslation(
+          'Overlays that a public server draws on request, such as the USFS trails and roads, can’t be saved: the app names them before and after the download.',
+        ),
+      },
+      {
         needs: 'toggleSlopeAngle',
         a: markForTranslation('Slope, aspect and the grid need no download of their own: this device computes them.'),
       },
