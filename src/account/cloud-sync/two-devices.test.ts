@@ -15,7 +15,7 @@ const start = Date.UTC(2027, 0, 1);
 /** Modules of its own, so that two devices can run beside each other. */
 async function loadApp() {
   vi.resetModules();
-  const [cycle, items, local, store, deletion, states, feed, tombstones, account] = await Promise.all([
+  const [cycle, items, local, store, deletion, states, feed, tombstones, copies, account] = await Promise.all([
     import('./sync-cycle'),
     import('./local-items'),
     import('../../objects/store/local-changes'),
@@ -24,9 +24,21 @@ async function loadApp() {
     import('../../core/module-state'),
     import('../../objects/store/item-feed'),
     import('../../objects/store/tombstones'),
+    import('../../objects/store/duplicates'),
     import('../session/account-state'),
   ]);
-  return { ...cycle, ...items, ...local, ...store, ...deletion, ...states, ...feed, ...tombstones, ...account };
+  return {
+    ...cycle,
+    ...items,
+    ...local,
+    ...store,
+    ...deletion,
+    ...states,
+    ...feed,
+    ...tombstones,
+    ...copies,
+    ...account,
+  };
 }
 
 const apps = [await loadApp(), await loadApp()];
@@ -278,6 +290,51 @@ test.each([
   for (const seed of seeds) {
     const { first, second } = await play(seed, surroundings);
     expect(first, `run ${seed}`).toEqual(second);
+  }
+});
+
+test('one file that is imported on both devices is there once, and every clue names the area that is left', async () => {
+  const latlngs = [46, 47, 48].map((lat) => ({ lat, lng: lat % 2 }));
+  for (const seed of seeds) {
+    const random = createRandom(seed);
+    const service = createAccountService();
+    const devices = apps.map((app) => createDevice(app, service));
+    const names = ['area', 'boot'];
+    const addClue = ({ app }: (typeof devices)[number], name: string, assignmentId: unknown) =>
+      app.addNewItem({ type: 'clue', name, latlng: latlngs[0], clue: { assignmentId: String(assignmentId) } });
+    for (const [index, device] of devices.entries()) {
+      await device.change(() => {
+        device.app.addNewItem({ id: `area${index}`, type: 'assignment-area', name: 'area', latlngs });
+        addClue(device, 'boot', `area${index}`);
+      });
+      if (random(2)) await device.sync();
+    }
+    for (let step = 0; step < 20; step++) {
+      const device = devices[random(2)];
+      const kind = random(6);
+      clock += random(3000);
+      if (kind === 0) device.begin();
+      else if (kind < 3) await device.sync();
+      else if (kind < 5) await device.change(device.app.sweepEchoesAndDuplicates);
+      else {
+        const area = device.app.mapObjects().findLast(({ name }) => name === 'area');
+        names.push(`clue ${step}`);
+        await device.change(() => void addClue(device, `clue ${step}`, area?.id));
+      }
+    }
+    for (const device of [...devices, ...devices]) {
+      await device.sync();
+      await device.change(device.app.sweepEchoesAndDuplicates);
+      await device.sync();
+    }
+    const found = devices.map(({ app }) =>
+      app
+        .mapObjects()
+        .map(({ name, clue }) => [name, clue?.assignmentId])
+        .sort(),
+    );
+    const expected = names.sort().map((name) => [name, name === 'area' ? undefined : 'area0']);
+    expect(found, `run ${seed}`).toEqual([expected, expected]);
   }
 });
 

@@ -3,6 +3,7 @@ import { recordSent } from '../../testing/item-feed';
 import { sweepEchoesAndDuplicates } from './duplicates';
 import type { NewMapObject } from './map-object';
 import { createMapObject, mapObjects } from './object-store';
+import { removeRemoteObject } from './remote-merge';
 import { itemTombstones } from './tombstones';
 
 const place = { lat: 46, lng: 8 };
@@ -42,6 +43,31 @@ test.each<[string, Partial<NewMapObject>, Partial<NewMapObject>]>([
   add(3, second);
   expect(sweepEchoesAndDuplicates()).toBe(true);
   expect(mapObjects().map(({ id }) => id)).toEqual([1, 2]);
+});
+
+test('the clues of an assignment that goes as a copy name the one that stays, and are compared then', () => {
+  const latlngs = [place, { lat: 47, lng: 8 }];
+  const clue = (id: string, name: string, assignmentId: string) =>
+    add(id, { type: 'clue', name, clue: { assignmentId } });
+  const clues = () => mapObjects().flatMap(({ id, clue }) => (clue ? `${id} of ${clue.assignmentId}` : []));
+  const sent = recordSent();
+  // One file, imported on two devices
+  for (const device of ['1', '2']) {
+    add(`area${device}`, { type: 'assignment-line', latlng: null, latlngs });
+    clue(`boot${device}`, 'Boot', `area${device}`);
+  }
+  clue('glove', 'Glove', 'area2');
+  sweepEchoesAndDuplicates();
+  expect(clues()).toEqual(['boot1 of area1', 'glove of area1']);
+  expect(sent).toEqual(['+glove', '-area2', '-boot2']);
+
+  clue('hat', 'Hat', 'area2'); // arrives late
+  add('area3', { type: 'assignment-line', latlng: null, latlngs });
+  clue('scarf', 'Scarf', 'area3');
+  removeRemoteObject('area3', 'account'); // another device was faster
+  vi.runOnlyPendingTimers();
+  expect(clues()).toEqual(['boot1 of area1', 'glove of area1', 'hat of area1', 'scarf of area1']);
+  expect(sweepEchoesAndDuplicates()).toBe(false);
 });
 
 test('an echo from TAK goes while the own item exists', () => {

@@ -56,6 +56,7 @@ export const currentObjects = (items: readonly Pick<MapObject, 'id'>[]): Set<Map
 /** Takes items out of the list; nothing is published. */
 export function dropObjects(dropped: readonly MapObject[]): void {
   const gone = currentObjects(dropped);
+  if (gone.size === 0) return;
   state.objects = state.objects.filter((item) => !gone.has(item));
   for (const { id, type } of gone) {
     state.objectsById.delete(String(id));

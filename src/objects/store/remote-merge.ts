@@ -1,6 +1,6 @@
 /** Takes over what other devices add, change and delete: the newer copy of an item wins, and deleted items stay deleted. */
 import { moduleState } from '../../core/module-state';
-import { leavePhotoToCopy, scheduleDuplicateSweep } from './duplicates';
+import { followAssignments, leaveToCopy, scheduleDuplicateSweep } from './duplicates';
 import { itemFeed, type MergeSource, tellItems } from './item-feed';
 import type { MapObject, ObjectId } from './map-object';
 import { compareLooks, itemFields } from './object-fields';
@@ -94,10 +94,11 @@ export function removeRemoteObjects(deletions: readonly RemoteDeletion[], source
   const gone = deletions.flatMap((deletion) => takeDeletion(deletion, source));
   if (gone.length === 0) return;
   const items = gone.map(({ item }) => item);
-  items.forEach(leavePhotoToCopy);
+  items.forEach(leaveToCopy);
   if (source !== 'tak') keepOwnFields(items); // its deletions aren’t remembered, and neither is this
   dropObjects(items);
-  tellItems({ removed: gone.map(({ item: { id }, time }) => ({ id, time })), from: { link: source } });
+  const removed = gone.map(({ item: { id }, time }) => ({ id, time }));
+  tellItems({ changed: followAssignments(), removed, from: { link: source } });
   scheduleObjectsSave();
   if (source !== 'tak') resendDeletions(items.map(({ id }) => id));
 }
