@@ -103,9 +103,32 @@ test('offline, the app keeps what it needs to start again', async () => {
   expect(await caches.keys()).toEqual(['quarlith-app-1']);
 });
 
-test('the app in another tab starts again as well', async () => {
-  const reloadOther = vi.fn();
-  reloadWhenCleared(reloadOther);
+test('while another tab clears, the app here writes nothing, and then it starts again', async () => {
+  const reload = vi.fn();
+  reloadWhenCleared(reload);
+  let endClearing = () => {};
+  const clearing = navigator.locks.request(
+    'quarlith-writers',
+    () =>
+      new Promise<void>((resolve) => {
+        endClearing = resolve;
+        localStorage.removeItem('quarlith_theme');
+      }),
+  );
+  new BroadcastChannel('quarlith-cleared').postMessage('clearing');
+  await eventually(() => expect(localStorage.getItem('quarlith_theme')).toBeNull());
+  localStorage.setItem('quarlith_theme', 'dark');
+  expect(localStorage.getItem('quarlith_theme')).toBeNull();
+  expect(reload).not.toHaveBeenCalled();
+  endClearing();
+  await clearing;
+  await eventually(() => expect(reload).toHaveBeenCalled());
+});
+
+test('a tab that doesn’t answer holds up no clearing, and starts again when it wakes', async () => {
+  const lock = navigator.locks.request('quarlith-writers', { mode: 'shared' }, () => new Promise(() => {}));
+  const woken = lock.catch(({ name }) => name);
   await clearCache(vi.fn());
-  await eventually(() => expect(reloadOther).toHaveBeenCalled());
+  expect(await woken).toBe('AbortError');
+  expect(await kvStore.keys()).toEqual([...kept].sort());
 });

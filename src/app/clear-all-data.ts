@@ -5,7 +5,7 @@ import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { removeCopies } from '../core/storage/second-copy/copy-files';
 import { qAlert, qConfirm } from '../ui/dialogs';
-import { closeWriters, isKeptRecord, isKeptText, reloadPage, tellOtherPages } from './cleared-data';
+import { clearAlone, isKeptRecord, isKeptText, reloadPage } from './cleared-data';
 
 async function clearRecords(): Promise<void> {
   const keys = await kvStore.keys();
@@ -69,8 +69,7 @@ export async function clearCache(reload = reloadPage): Promise<void> {
   );
   if (!(await qConfirm(question, { title, okLabel: translateText('Clear everything'), danger: true }))) return;
 
-  closeWriters();
-  const left = await clearEverything();
+  const left = await clearAlone(clearEverything);
   if (left.length > 0) {
     const parts = left.join(', ');
     await qAlert(
@@ -80,6 +79,5 @@ export async function clearCache(reload = reloadPage): Promise<void> {
       },
     );
   }
-  tellOtherPages();
   reload();
 }
