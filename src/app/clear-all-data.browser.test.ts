@@ -85,7 +85,7 @@ test('map items that are being saved while all is cleared do not come back', asy
 
 test('a step that fails is reported before the reload, and the others run', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.spyOn(kvStore, 'removeItem').mockRejectedValue(new Error('locked'));
+  vi.spyOn(kvStore, 'runStep').mockRejectedValue(new Error('locked'));
   const { plugin, files } = fakeShellFiles({ 'EXTERNAL/Exports/map.gpx': { size: 1 } });
   setHost({ kind: 'android', files: plugin });
   const reload = vi.fn(() => expect(dialogs.qAlert).toHaveBeenCalledOnce());

@@ -8,10 +8,13 @@ import { qAlert, qConfirm } from '../ui/dialogs';
 import { clearAlone, isKeptRecord, isKeptText, reloadPage } from './cleared-data';
 
 async function clearRecords(): Promise<void> {
-  const keys = await kvStore.keys();
   const removals = await Promise.allSettled([
     partingStore.clear(),
-    ...keys.filter((key) => !isKeptRecord(key)).map((key) => kvStore.removeItem(key)),
+    // Together: what a killed page leaves of the map items is whole or nothing.
+    kvStore.runStep(async (step) => {
+      const keys = await step.keys();
+      await Promise.all(keys.filter((key) => !isKeptRecord(key)).map(step.remove));
+    }, 'lasting'),
   ]);
   await removeCopies('quarlith-data');
   const failure = removals.find((removal) => removal.status === 'rejected');
