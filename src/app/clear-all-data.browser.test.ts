@@ -96,11 +96,13 @@ test('a step that fails is reported before the reload, and the others run', asyn
   expect(reload).toHaveBeenCalled();
 });
 
-test('offline, the app keeps what it needs to start again', async () => {
-  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  await caches.open('quarlith-app-1');
+test('the app keeps its own files to start again: a network can be there that doesn’t reach its server', async () => {
+  const cache = await caches.open('quarlith-app-1');
+  for (const url of ['/', 'https://example.test/feed'])
+    await cache.put(url, new Response('', { headers: { Vary: 'Origin' } }));
   await clearCache(vi.fn());
   expect(await caches.keys()).toEqual(['quarlith-app-1']);
+  expect((await cache.keys()).map(({ url }) => url)).toEqual([`${location.origin}/`]);
 });
 
 test('while another tab clears, the app here writes nothing, and then it starts again', async () => {

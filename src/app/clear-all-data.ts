@@ -1,9 +1,9 @@
 /** "Clear all data": removes what the user made and what was cached, but not the offline maps and the sign-in. */
 
 import { translateText } from '../core/i18n/translation';
-import { isOnline } from '../core/network';
 import { kvStore, partingStore } from '../core/storage/key-value-store';
 import { removeCopies } from '../core/storage/second-copy/copy-files';
+import { APP_CACHE_PREFIX } from '../core/tile-caches';
 import { qAlert, qConfirm } from '../ui/dialogs';
 import { clearAlone, isKeptRecord, isKeptText, reloadPage } from './cleared-data';
 
@@ -21,12 +21,21 @@ async function clearRecords(): Promise<void> {
   if (failure) throw failure.reason;
 }
 
+/** The app's own files stay: without them, it doesn't start before there is a network that reaches its server. */
+async function emptyCache(name: string): Promise<void> {
+  if (!name.startsWith(APP_CACHE_PREFIX)) {
+    await caches.delete(name);
+    return;
+  }
+  const cache = await caches.open(name);
+  const others = (await cache.keys()).filter(({ url }) => new URL(url).origin !== location.origin);
+  await Promise.all(others.map((request) => cache.delete(request, { ignoreVary: true })));
+}
+
 async function clearCaches(): Promise<void> {
   // Insecure pages have no response caches.
   const names = globalThis.caches ? await caches.keys() : [];
-  // Without its own cache, the app could not start again before the network is back.
-  const removable = names.filter((name) => isOnline() || !name.startsWith('quarlith-app-'));
-  const removals = await Promise.allSettled(removable.map((name) => caches.delete(name)));
+  const removals = await Promise.allSettled(names.map(emptyCache));
   const [{ clearTileUseIndex }, { clearWorldWarmRecord }] = await Promise.all([
     import('../offline/tiles/tile-use-index'),
     import('../offline/tiles/world-warm-up'),
