@@ -71,17 +71,17 @@ test('a newer archive is fetched in the background and used from the next start,
   const folder = await archiveFolder();
   await checkPoiArchiveUpdate(folder, remoteUrl, first.size);
   expect(requests).toEqual([]); // the copy is new
-  for (const isWhole of [false, true]) {
+  for (const fault of ['a part', 'a page', '']) {
+    serve({
+      [remoteUrl]: { body: fault === 'a page' ? new Blob(['<html>'.padEnd(second.size)]) : second, etag: 'v2' },
+    });
     await archiveFlagStore.removeItem('builtin_poi_checked_at');
     await checkPoiArchiveUpdate(folder, remoteUrl, first.size);
     expect(await sizeOf(stagedPoiFile)).toBe(second.size);
-    if (!isWhole) await archiveFlagStore.setItem('builtin_poi_next_bytes', second.size + 1);
+    if (fault === 'a part') await archiveFlagStore.setItem('builtin_poi_next_bytes', second.size + 1);
     resetModuleState();
     expect(await openPoiArchive(native)).toBe(`pmtiles://${keptPoiFile}`);
-    expect([await sizeOf(keptPoiFile), await sizeOf(stagedPoiFile)]).toEqual([
-      isWhole ? second.size : first.size,
-      null,
-    ]);
+    expect([await sizeOf(keptPoiFile), await sizeOf(stagedPoiFile)]).toEqual([fault ? first.size : second.size, null]);
   }
 });
 

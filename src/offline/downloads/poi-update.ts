@@ -80,9 +80,10 @@ export async function promoteStagedPoiArchive(folder: FileSystemDirectoryHandle)
   const staged = await readFile(folder, stagedPoiFile);
   const etag = (await readPoiFlag('builtin_poi_next_etag')) as string | null;
   await storePoiFlags({ builtin_poi_next_bytes: null, builtin_poi_next_etag: null });
-  if (staged?.size !== size) {
-    if (staged) await folder.removeEntry(stagedPoiFile);
-    return;
+  if (!staged) return;
+  // It may also be the page of a network that wants a sign-in.
+  if (staged.size !== size || (await staged.slice(0, 7).text()) !== 'PMTiles') {
+    return folder.removeEntry(stagedPoiFile);
   }
   await takePlaceOfCopy(folder, staged);
   await storePoiFlags({ builtin_poi_bytes: size, builtin_poi_etag: etag });
