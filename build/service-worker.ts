@@ -1,14 +1,19 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import { build, type Plugin } from 'vite';
 
-/** Bundles the service worker into one classic script and tells it which files make up the app. */
-async function bundle(appFiles: string[], serial: string): Promise<string> {
+/** Bundles the service worker into one classic script and tells it which files make up the app, and which script is the page's. */
+async function bundle(appFiles: string[], entryScript: string, serial: string): Promise<string> {
   const result = await build({
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
-    define: { APP_FILES: JSON.stringify(appFiles), BUILD_SERIAL: JSON.stringify(serial) },
+    define: {
+      APP_FILES: JSON.stringify(appFiles),
+      ENTRY_SCRIPT: JSON.stringify(entryScript),
+      BUILD_SERIAL: JSON.stringify(serial),
+    },
     build: {
       write: false,
       rolldownOptions: {
@@ -31,7 +36,7 @@ export const serviceWorker = (): Plugin => ({
   configureServer(server) {
     const serial = `dev${Date.now()}`; // a new start of the server drops what the browser kept
     server.middlewares.use('/service-worker.js', async (_request, response) => {
-      response.setHeader('Content-Type', 'text/javascript').end(await bundle([], serial));
+      response.setHeader('Content-Type', 'text/javascript').end(await bundle([], '', serial));
     });
   },
   generateBundle: {
@@ -49,7 +54,9 @@ export const serviceWorker = (): Plugin => ({
       // The first file is the page, which the server gives at the root.
       const names = [...contents.keys()].filter((name) => name !== 'index.html');
       const files = ['/', ...names.map((name) => `/${name}`)];
-      const source = await bundle(files, hash.digest('hex').slice(0, 8));
+      const entry = Object.values(bundled).find((file) => file.type === 'chunk' && file.isEntry);
+      if (!entry) throw new Error('The page has no script');
+      const source = await bundle(files, basename(entry.fileName), hash.digest('hex').slice(0, 8));
       this.emitFile({ type: 'asset', fileName: 'service-worker.js', source });
     },
   },

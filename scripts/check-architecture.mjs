@@ -15,6 +15,7 @@ const forbidden = [
   [/\b(inner|outer)HTML\b|insertAdjacentHTML/, 'makes markup from text; use ui/markup'],
   [/\bunsafeHTML\b/, 'only ui/markup inserts ready markup', 'ui/markup.ts'],
   [/^(export )?let /, 'keeps state outside moduleState'],
+  [/\bcaches\??\.match\(/, 'can silence all caches when the tab crashes; use core/find-in-cache'],
 ];
 
 const faults = [];

@@ -5,7 +5,21 @@
  * Not with `caches.match`: when a tab crashes during that, the browser can leave all questions about its caches unanswered
  * until it is closed, and the app doesn't start any more.
  */
+import { isWebPage } from './fetch-data';
+import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from './tile-caches';
+
+/** No web page: earlier versions kept those of networks that want a sign-in. */
 export async function findInCache(cacheName: string, url: string): Promise<Response | undefined> {
   const cache = await caches.open(cacheName);
-  return cache.match(url, { ignoreVary: true });
+  const kept = await cache.match(url, { ignoreVary: true });
+  return kept && !(await isWebPage(kept)) ? kept : undefined;
+}
+
+/** A tile that the map has shown or the page has saved, if the page may read it. */
+export async function findSeenTile(url: string): Promise<Response | undefined> {
+  if (!globalThis.caches) return undefined; // only secure pages have caches
+  for (const cacheName of [READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME]) {
+    const seen = await findInCache(cacheName, url);
+    if (seen?.ok) return seen;
+  }
 }

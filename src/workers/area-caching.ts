@@ -1,5 +1,6 @@
 /** Stores the tiles of an area when a page asks for it. */
 import { clampToGrid, latToTileY, lonToTileX } from '../archives/tile-maths';
+import { fetchData } from '../core/fetch-data';
 import { type MessageToWorker, TILE_CACHE_NAME } from '../core/tile-caches';
 import { keepTile } from './kept-responses';
 
@@ -37,7 +38,7 @@ function takeUrls(area: Area): string[] {
 async function cacheTile(cache: Cache, url: string): Promise<boolean> {
   if (await cache.match(url, { ignoreVary: true })) return false;
   const request = new Request(url, { mode: 'no-cors' });
-  const response = await fetch(request);
+  const response = await fetchData(request);
   if (!response.ok && response.type !== 'opaque') return false;
   return keepTile(request, response, TILE_CACHE_NAME);
 }

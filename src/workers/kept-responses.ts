@@ -6,7 +6,8 @@ import { readInTime } from './cache-patience';
 import { isArchiveFile } from './request-kind';
 import { notifyTileCachePut } from './stored-tiles';
 
-const lastPatience = 20_000; // ms
+/** For a slow device, once the network has failed. */
+export const lastPatience = 20_000; // ms
 
 /**
  * Never keeps what a page asked to leave no trace of: addresses of map providers hold the user's key. An endless stream

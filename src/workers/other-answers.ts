@@ -1,13 +1,13 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
+import { fetchData } from '../core/fetch-data';
 import { READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { wait } from '../core/timing';
-import { CACHE_NAME, findInstalledPage, isAppFile } from './app-cache';
+import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile } from './app-cache';
 import { readInTime } from './cache-patience';
-import { findKept, findKeptAnywhere, keep, keepTile, mayKeep, searchCaches } from './kept-responses';
+import { findKept, findKeptAnywhere, keep, keepTile, lastPatience, mayKeep, searchCaches } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import { tileStorePaused } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
-import { worker } from './worker-scope';
 
 /** So long the network may take before the app starts from its copy, in ms: a weak signal is worse than none. */
 const patience = 4000;
@@ -15,7 +15,7 @@ const patience = 4000;
 const offline = (body: string): Response => new Response(body, { status: 503, statusText: 'Offline' });
 
 async function fetchAndKeep(request: Request, cacheName: string, keepAlive: KeepAlive): Promise<Response> {
-  const response = await fetch(request);
+  const response = await fetchData(request);
   if (response.ok && mayKeep(request, response)) keepAlive(keep(request, response, cacheName));
   return response;
 }
@@ -59,18 +59,20 @@ async function preferNetwork(
 
 /**
  * The app's page comes from the installed version, with the scripts that belong to it: an update shows at the next start
- * after it was installed. All else from the app's own address is the newest there is.
+ * after it was installed. No other page is kept: it could be that of a network that wants a sign-in.
  */
-export async function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
-  const isInstalled = isAppFile(new URL(request.url));
-  const isPage = request.mode === 'navigate';
-  const page = isInstalled && isPage ? await readInTime(findInstalledPage) : undefined;
-  if (page) return page;
-  const answer = isInstalled ? fetch(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
-  return preferNetwork(answer, async () => (await findKeptAnywhere(request)) ?? (isPage ? findPage() : undefined));
+async function answerPage(request: Request): Promise<Response> {
+  const page = isAppFile(new URL(request.url)) ? await readInTime(findInstalledPage) : undefined;
+  return page ?? preferNetwork(fetch(request), () => readInTime(findAnyPage, lastPatience));
 }
 
-const findPage = (): Promise<Response | undefined> => findKeptAnywhere(new Request(new URL('/', worker.location.href)));
+/** All but the page is the newest there is. */
+export function answerFromOwnOrigin(request: Request, keepAlive: KeepAlive): Promise<Response> {
+  if (request.mode === 'navigate') return answerPage(request);
+  const isInstalled = isAppFile(new URL(request.url));
+  const answer = isInstalled ? fetchData(request) : fetchAndKeep(request, CACHE_NAME, keepAlive);
+  return preferNetwork(answer, () => findKeptAnywhere(request));
+}
 
 /** A service's description names the addresses of its newest tiles. */
 export const answerTileDescription = (request: Request, keepAlive: KeepAlive): Promise<Response> =>
@@ -84,7 +86,7 @@ export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive
   const url = new URL(request.url);
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
   try {
-    const response = await fetch(request);
+    const response = await fetchData(request);
     if (isWorthKeeping && response.ok && mayKeep(request, response) && !tileStorePaused()) {
       const isTile = isMapImage(request, response);
       keepAlive(isTile ? keepTile(request, response, READABLE_TILE_CACHE_NAME) : keep(request, response, CACHE_NAME));

@@ -7,7 +7,9 @@ import {
 } from '../core/tile-caches';
 import { opaqueResponse, origin, surroundWorker } from '../testing/worker-surroundings';
 
-vi.hoisted(() => Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js'], BUILD_SERIAL: '7' }));
+vi.hoisted(() =>
+  Object.assign(globalThis, { APP_FILES: ['/', '/assets/main.js'], ENTRY_SCRIPT: 'main.js', BUILD_SERIAL: '7' }),
+);
 
 import { CACHE_NAME } from './app-cache';
 import { answerMessage } from './page-messages';
@@ -70,6 +72,33 @@ test.each([
   expect((await caches.keys()).flatMap(listKept)).toEqual([]);
   delete answers[url];
   expect((await ask(url, options)).status).toBe(503);
+});
+
+const signIn = say('<!doctype html>Sign in', { headers: { 'Content-Type': 'text/html' } });
+
+test.each([
+  ['a tile', tile],
+  ['the glyphs of another host', fontFile],
+  ['the description of a service’s tiles', 'https://tiles.openfreemap.org/planet'],
+  ['another file of the app’s host', `${origin}/maps/manifest.json`],
+  ['an answer of another host', 'https://example.test/feed?zone=4'],
+])('where a sign-in page comes for %s, a copy answers, or nothing does', async (_, url) => {
+  vi.stubGlobal('navigator', { onLine: false }); // not asked again
+  const { answers, caches, listKept } = surroundWorker({ [url]: [signIn] });
+  const lookAround = async () => (await caches.keys()).flatMap(listKept);
+  expect(await ask(url).catch(() => 'failed')).not.toMatchObject({ ok: true });
+  expect(await lookAround()).toEqual([]);
+  await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, signIn()); // by an earlier version
+  answers[url] = [say('good'), signIn];
+  expect(await (await ask(url)).text()).toBe('good');
+  expect(await (await ask(url)).text()).toBe('good');
+});
+
+test('a page that comes while the app isn’t whole is shown, but not kept', async () => {
+  const { caches, listKept } = surroundWorker({ [`${origin}/`]: [signIn], [`${origin}/join`]: [signIn] });
+  for (const path of ['/', '/join'])
+    expect(await (await ask(origin + path, { isPage: true })).text()).toContain('Sign');
+  expect((await caches.keys()).flatMap(listKept)).toEqual([]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 /** Answers the map's requests for tiles: from a cache, else from the network, and keeps what came from there. */
+import { fetchData } from '../core/fetch-data';
 import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../core/tile-caches';
 import { findKept, keepTile, mayKeep } from './kept-responses';
 import { tileCacheNameForRequest } from './request-kind';
@@ -53,7 +54,7 @@ export async function answerTile(request: Request, keepAlive: KeepAlive): Promis
   const kept = await findTile(request, cacheName);
   if (kept) {
     tileStats.servedFromCache++;
-    if (!isFresh(kept)) keepAlive(fetchAndKeep(() => fetch(request)).catch(() => {})); // the kept one serves on
+    if (!isFresh(kept)) keepAlive(fetchAndKeep(() => fetchData(request)).catch(() => {})); // the kept one serves on
     return kept;
   }
   if (knownEmptyTile(url)) {

@@ -11,9 +11,13 @@ import type { FeedbackReport } from './report';
 
 let service: ReturnType<typeof createAccountService>;
 
-/** From now on, the service answers nothing but this. */
+/** From now on, the service answers nothing but this. With the status 200, it is the sign-in page of a network. */
 const refuseWith = (status: number, error?: string) =>
-  vi.stubGlobal('fetch', async () => Response.json({ error }, { status }));
+  vi.stubGlobal('fetch', async () =>
+    status === 200
+      ? new Response('<html>', { headers: { 'Content-Type': 'text/html' } })
+      : Response.json({ error }, { status }),
+  );
 const setOnline = (isOnline: boolean) => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
 const report = (message: string): FeedbackReport => ({ category: 'idea', message });
 const queued = () => readFeedbackQueue().map(({ body }) => body.message);
@@ -77,8 +81,11 @@ test('what was typed is there again until it is sent, also in the next page', as
   expect(find('#fbMessage').value).toBe('Half a tho');
 });
 
+const unreachable = "Could not reach the server. Your report is saved and will send when you're back online.";
+
 test.each([
-  [503, undefined, ['x'], "Could not reach the server. Your report is saved and will send when you're back online."],
+  [503, undefined, ['x'], unreachable],
+  [200, undefined, ['x'], unreachable],
   [400, 'bad_email', [], 'That email address does not look right.'],
   [400, '__proto__', [], 'That report was rejected. Please check the fields and try again.'],
   [429, 'daily_limit', [], "You've sent a lot of reports today — please try again tomorrow."],

@@ -1,5 +1,6 @@
 /** A report to the makers of the app: what it says, and what its sender learns from the service's answer. */
 import { APP_VERSION } from '../../core/app-version';
+import { fetchData } from '../../core/fetch-data';
 import { host } from '../../core/host';
 import { translateText } from '../../core/i18n/translation';
 import { services } from '../../core/services';
@@ -86,7 +87,7 @@ function unreachableText(): string {
 /** It never throws. */
 export async function sendFeedbackReport(report: FeedbackReport): Promise<FeedbackResult> {
   try {
-    const response = await fetch(`${services.account}/v1/feedback`, {
+    const response = await fetchData(`${services.account}/v1/feedback`, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(report),

@@ -1,4 +1,5 @@
 /** Requests to the account service. Its answers come from outside: check what you read of them. */
+import { fetchData } from '../../core/fetch-data';
 import { httpError } from '../../core/service-requests';
 import { sessionToken } from './account-state';
 import { accountApiBase } from './service-address';
@@ -32,7 +33,7 @@ export async function requestAccount(path: string, request: AccountRequest = {})
   const { method = 'GET', body, token, limit = 12_000, signal, keepalive } = request;
   const base = accountApiBase();
   if (!base) throw new TypeError('There is no account service');
-  const response = await fetch(base + path, {
+  const response = await fetchData(base + path, {
     method,
     keepalive,
     cache: 'no-store',

@@ -93,6 +93,8 @@ test('an address stays in its field until the service has taken the request', as
   const failed = 'Could not send that request';
   expect(await add('a@b.org', () => Promise.reject(new TypeError()))).toEqual(['a@b.org', failed]);
   expect(await add('a@b.org', async () => new Response('<html>', { status: 502 }))).toEqual(['a@b.org', failed]);
+  const signInPage = { headers: { 'Content-Type': 'text/html' } };
+  expect(await add('a@b.org', async () => new Response('<html>', signInPage))).toEqual(['a@b.org', failed]);
   expect((await add('a@b.org'))[0]).toBe('');
   expect(text('#teamFriendsTab')).toContain('Request sent');
 });

@@ -8,9 +8,9 @@ const fetchTile = async (address: string, signal = new AbortController().signal)
   (await fetchWorldTile(`quarl-shortbread://${address}|https://tiles.test/${address}`, signal, serviceReturns)).data;
 const unreachable = () => Promise.reject(new TypeError('Failed to fetch'));
 const answer =
-  (body: string, status = 200) =>
+  (body: string, status = 200, type = 'text/plain') =>
   async () =>
-    new Response(body, { status });
+    new Response(body, { status, headers: { 'Content-Type': type } });
 const text = (tile: ArrayBuffer) => new TextDecoder().decode(tile);
 
 beforeEach(() => {
@@ -24,14 +24,17 @@ beforeEach(() => {
 test('the service’s tiles are passed on, and what it doesn’t have is empty', async () => {
   service.mockImplementation(answer('from the service'));
   expect(text(await fetchTile('9/1/2'))).toBe('from the service');
-  service.mockImplementation(answer('not found', 404));
+  service.mockImplementation(answer('<html>not found', 404, 'text/html'));
   expect((await fetchTile('9/1/3')).byteLength).toBe(0);
   service.mockImplementation(answer('broken', 500));
   await expect(fetchTile('9/1/4')).rejects.toMatchObject({ status: 500 });
 });
 
-test('without the service, coarse tiles come from the app’s world map and deeper ones from their parents', async () => {
-  service.mockImplementation(unreachable);
+test.each([
+  ['without the service', unreachable],
+  ['when a sign-in page comes in its place', answer('<html>Sign in', 200, 'text/html')],
+])('%s, coarse tiles come from the app’s world map and deeper ones from their parents', async (_, reply) => {
+  service.mockImplementation(reply);
   expect((await fetchTile('2/2/1')).byteLength).toBeGreaterThan(1000);
   await expect(fetchTile('6/32/22')).rejects.toMatchObject({ status: 404 });
   expect(service).toHaveBeenCalledOnce();

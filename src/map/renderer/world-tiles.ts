@@ -3,6 +3,8 @@
  * shows what this device has: tiles seen before, and the coarse world map that comes with the app.
  */
 import type { PMTiles } from 'pmtiles';
+import { fetchData } from '../../core/fetch-data';
+import { findSeenTile } from '../../core/find-in-cache';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
 import { tileTag, worldFileMaxZoom, worldFileTag, worldTileScheme } from './world-tile-source';
@@ -45,8 +47,8 @@ export async function fetchWorldTile(
 /** Null when neither the service nor the service worker's cache has an answer. */
 async function fetchServiceTile(url: string, signal: AbortSignal): Promise<ArrayBuffer | null> {
   if (isOnline() && !state.missing) return requestTile(url, signal);
-  const stored = await globalThis.caches?.match(url, { ignoreVary: true }); // only secure pages have caches
-  if (stored?.ok) return stored.arrayBuffer();
+  const seen = await findSeenTile(url);
+  if (seen) return seen.arrayBuffer();
   if (state.missing) state.missing = url;
   return null;
 }
@@ -66,7 +68,7 @@ async function askService(url: string, signal?: AbortSignal): Promise<Response |
   signal?.addEventListener('abort', abort);
   const limit = setTimeout(abort, answerLimit);
   try {
-    const response = await fetch(url, { signal: request.signal });
+    const response = await fetchData(url, { signal: request.signal });
     setTimeout(abort, transferLimit);
     return response;
   } catch (error) {

@@ -56,9 +56,11 @@ async function expectWholeArchive(id: string): Promise<void> {
   }
 }
 
+const listScratchCaches = async () => (await caches.keys()).filter((name) => name.startsWith('quarlith-dl-'));
+
 const expectNothingLeft = async () => {
   await queueIsIdle();
-  expect([await listPrivateArchiveFiles(), await caches.keys(), await listArchives()]).toEqual([[], [], []]);
+  expect([await listPrivateArchiveFiles(), await listScratchCaches(), await listArchives()]).toEqual([[], [], []]);
 };
 
 const cutOffJob = async (id: string): Promise<void> => {
@@ -84,7 +86,7 @@ test('downloads are saved one after another, tile for tile', async () => {
   const counts = { planned: plan.length, written: plan.length, dropped: 0, incomplete: false, warning: '' };
   expect(record).toMatchObject({ name: 'Alps', kind: 'tiles', sourceMeta: { downloaded: true, ...counts } });
   await queueIsIdle();
-  expect([await listDownloadJobs(), await caches.keys()]).toEqual([[], []]);
+  expect([await listDownloadJobs(), await listScratchCaches()]).toEqual([[], []]);
   await expect(queueDownloadJob({ ...request, urlTemplate: '' })).rejects.toThrow('urlTemplate required');
 });
 
@@ -153,7 +155,7 @@ test('a cancelled download leaves nothing, never comes back, and the next one st
   await queueIsIdle();
   expect(eventsOf(first).at(-1)).toBe('cancelled');
   expect((await listArchives()).map(({ id }) => id)).toEqual([second]);
-  expect([await listDownloadJobs(), await caches.keys()]).toEqual([[], []]);
+  expect([await listDownloadJobs(), await listScratchCaches()]).toEqual([[], []]);
 });
 
 test('a download cancelled while it is packed leaves no archive', async () => {

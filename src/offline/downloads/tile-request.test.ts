@@ -2,6 +2,17 @@ import { expect, test, vi } from 'vitest';
 import { serveTiles } from '../../testing/tile-service';
 import { requestTile } from './tile-request';
 
+const signIn = () => new Response('<html>Sign in', { headers: { 'Content-Type': 'text/html' } });
+
+test('a sign-in page is no tile, but one that the browser has kept doesn’t stand in the way', async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, options) => {
+    return options?.cache === 'force-cache' ? signIn() : new Response('tile');
+  });
+  expect(await (await requestTile('https://tiles.invalid/0/0/0')).text()).toBe('tile');
+  fetched.mockImplementation(async () => signIn());
+  await expect(requestTile('https://tiles.invalid/0/0/0')).rejects.toThrow('web page');
+});
+
 const busy = (status: number, retryAfter?: string) => () =>
   new Response('', { status, headers: retryAfter ? { 'Retry-After': retryAfter } : {} });
 

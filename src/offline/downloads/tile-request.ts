@@ -1,16 +1,19 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
-import { BESIDE_WORKER, READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../../core/tile-caches';
+import { fetchData, isWebPage } from '../../core/fetch-data';
+import { findSeenTile } from '../../core/find-in-cache';
+import { BESIDE_WORKER } from '../../core/tile-caches';
 
 const maxRetries = 3;
 const longestPause = 30_000; // ms
 const timeLimit = 60_000; // ms, for one answer
 
-/** A tile that the map has shown, if the page may read it. */
-async function findSeenTile(url: string): Promise<Response | undefined> {
-  for (const cacheName of [READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME]) {
-    const seen = await globalThis.caches?.match(url, { cacheName, ignoreVary: true }); // only secure pages have caches
-    if (seen?.ok) return seen;
-  }
+/** Even an old copy of the browser will do, but it keeps the pages of networks that want a sign-in as well. */
+async function fetchTile(url: string, signal: AbortSignal): Promise<Response> {
+  const request = { mode: 'cors', credentials: 'omit', signal } as const;
+  const response = await fetch(url + BESIDE_WORKER, { ...request, cache: 'force-cache' });
+  if (!(await isWebPage(response))) return response;
+  void response.body?.cancel();
+  return fetchData(url + BESIDE_WORKER, { ...request, cache: 'reload' });
 }
 
 /** Gives the last answer, whatever it is. */
@@ -19,12 +22,7 @@ export async function requestTile(url: string, stop?: AbortSignal): Promise<Resp
   if (seen) return seen;
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
-    const response = await fetch(url + BESIDE_WORKER, {
-      mode: 'cors',
-      credentials: 'omit',
-      cache: 'force-cache',
-      signal: stop ? AbortSignal.any([stop, limit]) : limit,
-    });
+    const response = await fetchTile(url, stop ? AbortSignal.any([stop, limit]) : limit);
     const isBusy = response.status === 429 || response.status === 503;
     if (!isBusy || retries === maxRetries) return response;
     await pause(pauseBefore(response, retries), stop);

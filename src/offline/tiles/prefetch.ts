@@ -117,7 +117,7 @@ async function prefetchRasterTiles(isDeep: boolean, status: PrefetchStatus): Pro
 async function prefetchRasterTile(cache: Cache, url: string): Promise<void> {
   const host = URL.parse(url)?.hostname || 'unknown';
   const isReadable = isCorsTileHost(url);
-  if (state.opaqueHosts.has(host) || (await isTileCached(cache, url, isReadable))) return;
+  if (state.opaqueHosts.has(host) || (await isTileCached(url, isReadable))) return;
   const response = await fetchTile(url, isReadable ? 'cors' : 'no-cors');
   const refusal = opaqueRefusalReason(response);
   if (refusal) return warnOpaqueTileHost(host, refusal);

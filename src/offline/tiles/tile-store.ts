@@ -1,7 +1,8 @@
 /** Fetches tiles into the tile cache, from which the service worker answers the map. */
+import { fetchData } from '../../core/fetch-data';
 import { findInCache } from '../../core/find-in-cache';
 import { moduleState } from '../../core/module-state';
-import { BESIDE_WORKER, READABLE_TILE_CACHE_NAME } from '../../core/tile-caches';
+import { BESIDE_WORKER, READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from '../../core/tile-caches';
 import { responseBytes } from './tile-budget';
 import { recordTileUse } from './tile-use-index';
 
@@ -19,10 +20,10 @@ export function rememberWarmTile(url: string, isReadable: boolean): void {
 export const forgetWarmTiles = (): void => state.warm.clear();
 
 /** Also among the tiles that the map has shown. A tile found there counts as used now. `strict` counts only tiles that the page may read. */
-export async function isTileCached(cache: Cache, url: string, strict = false): Promise<boolean> {
+export async function isTileCached(url: string, strict = false): Promise<boolean> {
   let isReadable = state.warm.get(url);
   if (isReadable === undefined) {
-    const stored = (await cache.match(url, { ignoreVary: true })) ?? (await findInCache(READABLE_TILE_CACHE_NAME, url));
+    const stored = (await findInCache(TILE_CACHE_NAME, url)) ?? (await findInCache(READABLE_TILE_CACHE_NAME, url));
     if (!stored) return false;
     recordTileUse(url, await responseBytes(stored));
     isReadable = stored.type !== 'opaque';
@@ -33,7 +34,7 @@ export async function isTileCached(cache: Cache, url: string, strict = false): P
 
 /** Past the browser's own cache, and after everything that the page needs now. */
 export const fetchTile = (url: string, mode: 'cors' | 'no-cors'): Promise<Response> =>
-  fetch(url + BESIDE_WORKER, {
+  fetchData(url + BESIDE_WORKER, {
     mode,
     credentials: 'omit',
     cache: 'reload',
@@ -46,7 +47,7 @@ export type TileOutcome = 'present' | 'stored' | 'empty';
 
 /** Gets a tile that isn't there yet, of a host that lets the page read it. Fails when it can't be fetched or stored. */
 export async function saveTile(cache: Cache, url: string): Promise<TileOutcome> {
-  if (await isTileCached(cache, url, true)) return 'present';
+  if (await isTileCached(url, true)) return 'present';
   const response = await fetchTile(url, 'cors');
   if (response.status === 404) return 'empty';
   if (!response.ok) throw new Error(`tile: status ${response.status}`);
