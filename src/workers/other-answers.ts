@@ -6,7 +6,6 @@ import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile } from './app-cac
 import { readInTime } from './cache-patience';
 import { findKept, findKeptAnywhere, keep, keepTile, lastPatience, mayKeep, searchCaches } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
-import { tileStorePaused } from './stored-tiles';
 import type { KeepAlive } from './tile-answer';
 
 /** So long the network may take before the app starts from its copy, in ms: a weak signal is worse than none. */
@@ -87,7 +86,7 @@ export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
   try {
     const response = await fetchData(request);
-    if (isWorthKeeping && response.ok && mayKeep(request, response) && !tileStorePaused()) {
+    if (isWorthKeeping && response.ok && mayKeep(request, response)) {
       const isTile = isMapImage(request, response);
       keepAlive(isTile ? keepTile(request, response, READABLE_TILE_CACHE_NAME) : keep(request, response, CACHE_NAME));
     }

@@ -11,8 +11,12 @@ export const isNoCacheApiHost = (host: string): boolean => isOnHostList(host, AP
 export const isZxyTilePath = (path: string): boolean =>
   /\/\d+\/\d+\/\d+(\.(png|jpe?g|webp|pbf|mvt))?$/i.test(path) || /\/tile\/\d+\/\d+\/\d+/i.test(path);
 
-export const isTileRequest = ({ hostname, pathname }: URL): boolean =>
-  isZxyTilePath(pathname) && isKnownTileHost(hostname);
+/** The account service has map tiles as well, beside what concerns the user alone. */
+const isAccountTile = ({ hostname, pathname }: URL): boolean =>
+  pathname.startsWith('/v1/tiles/') && isOnHostList(hostname, ['account']);
+
+export const isTileRequest = (url: URL): boolean =>
+  isZxyTilePath(url.pathname) && (isKnownTileHost(url.hostname) || isAccountTile(url));
 
 export const isOwnOrigin = ({ origin }: URL): boolean => origin === worker.location.origin;
 
