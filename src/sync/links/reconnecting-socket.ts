@@ -59,7 +59,7 @@ const slowestLine = 2;
  * An access point can swallow all data and close nothing. So after a silence a second socket is opened to the same place,
  * and closed at once. While nobody speaks, that is done less and less often.
  */
-function createSilenceWatch(url: string, getTimeLimit: () => number, onLost: () => void) {
+export function createSilenceWatch(urls: readonly string[], getTimeLimit: () => number, onLost: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let pause = firstSilence;
 
@@ -68,7 +68,7 @@ function createSilenceWatch(url: string, getTimeLimit: () => number, onLost: () 
     clearTimeout(timer);
     const current = setTimeout(async () => {
       for (let attempt = 0; attempt < 2; attempt++) {
-        const isThere = (await probeFirstOpen([url], { timeoutMs: getTimeLimit() })) !== null;
+        const isThere = (await probeFirstOpen(urls, { timeoutMs: getTimeLimit() })) !== null;
         if (timer !== current) return;
         if (isThere) return begin(Math.min(2 * pause, longestSilence));
       }
@@ -100,7 +100,7 @@ export function createReconnectingSocket(options: Options): ReconnectingSocket {
   let unheard: { due: number; onHeard(): void }[] = [];
 
   const silence = createSilenceWatch(
-    url,
+    [url],
     () => (busyUntil - Date.now() > longestWrite ? patience : timeoutMs),
     () => {
       forget('closing a silent socket');

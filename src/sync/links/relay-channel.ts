@@ -71,9 +71,9 @@ export function openRelayChannel(
   const channel: SessionChannel = {
     send: (type, payload) => link.status() === 'open' && link.send(write(type, payload)),
     sendChat: (message, onHeard) => link.sendSurely(write('chat', message), onHeard),
-    async hasRoom() {
-      do await wait(0);
-      while (link.status() === 'open' && link.waiting() > mostWaiting);
+    async deliver(type, payload) {
+      channel.send(type, payload);
+      while (link.status() === 'open' && link.waiting() > mostWaiting) await wait(0);
     },
     isHealthy: async () => false, // a socket doesn't notice that the network has gone
     renew() {

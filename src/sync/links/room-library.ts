@@ -48,8 +48,13 @@ export function enterRoom(code: string, events: RoomEvents): Room {
   };
 }
 
-/** The addresses of the servers through which members find each other, as far as they answer now. */
-export const openSignalling = (): string[] =>
-  Object.entries<WebSocket>(getRelaySockets())
-    .filter(([, socket]) => socket.readyState === WebSocket.OPEN)
-    .map(([address]) => address);
+const openSockets = (): [address: string, socket: WebSocket][] =>
+  Object.entries<WebSocket>(getRelaySockets()).filter(([, socket]) => socket.readyState === WebSocket.OPEN);
+
+/** The addresses of the servers through which members find each other, as far as they seem to answer now. */
+export const openSignalling = (): string[] => openSockets().map(([address]) => address);
+
+/** They don't answer after all. The library opens new sockets by itself. */
+export function renewSignalling(): void {
+  for (const [, socket] of openSockets()) socket.close();
+}

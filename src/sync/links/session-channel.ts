@@ -1,4 +1,5 @@
 /** How the members of a session reach each other. There are two ways: a room on the internet, and a relay nearby. */
+import type { ChatMessage } from './chat-message';
 import type { LinkStatus } from './link-list';
 
 /** Who and where a member is, an item, the deletion of one, and a text or voice note. */
@@ -19,9 +20,9 @@ export type SessionChannel = {
   /** To everybody, or to one peer. False when it goes nowhere; nothing is kept for later. */
   send(type: SyncMessageType, payload: object, to?: string): boolean;
   /** The same for a message of the chat, to everybody. `onHeard` is called when those who are there must have it. */
-  sendChat(message: object, onHeard: () => void): boolean;
-  /** Resolves when more can be sent: positions and chat must not wait behind thousands of items. */
-  hasRoom(): Promise<void>;
+  sendChat(message: ChatMessage, onHeard: () => void): boolean;
+  /** For items, of which there can be thousands: resolves when the peer, or the relay for all, has room for more. */
+  deliver(type: SyncMessageType, payload: object, to: string): Promise<void>;
   /** Whether it has come well through a time in which the device slept, maybe long. */
   isHealthy(isLong: boolean): Promise<boolean>;
   /** Connects anew, and keeps trying for as long as it takes. */

@@ -1,18 +1,18 @@
 /**
- * The items on their way to a session, in small portions, so that positions and chat go in between. Each is read when its
- * turn comes: what changes while it waits is sent once.
+ * The items on their way to a member, or over a relay to all. They go one by one, so that positions and chat get through
+ * in between. Each is read when its turn comes: what changes while it waits is sent once.
  */
-import { recordError } from '../../core/error-log';
+import { attempt } from '../../core/error-log';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 import { findObject, mapObjects } from '../../objects/store/object-store';
 import { itemTombstones } from '../../objects/store/tombstones';
-import type { SessionChannel } from '../links/session-channel';
 
-/** Without `to` it's for everybody. */
-type Entry = { id: ObjectId; isDeletion?: boolean; to?: string };
+type Entry = { id: ObjectId; isDeletion?: boolean };
 
-const portion = 50;
+/** Resolves when there is room for more. */
+type Send = (type: 'obj' | 'del', payload: object) => Promise<void>;
+
 /** Milliseconds within which one of those who have an item sends it to a newcomer. */
 const longestWait = 3000;
 
@@ -21,18 +21,20 @@ export const toSyncObjectRecord = (item: MapObject): Partial<MapObject> => ({
   syncedAt: Date.now(),
 });
 
+const versionOf = ({ updatedAt }: MapObject): number => Number(updatedAt) || 0;
+
 export class ItemQueue {
   /** What has just changed goes before the long list for a newcomer. */
   #news = new Map<string, Entry>();
   #list = new Map<string, Entry>();
-  /** Which version of which item everybody has been sent, by anybody, since the last newcomer came. */
+  /** Which version of which item the other side has, from anybody. */
   #passed = new Map<string, number>();
   #waiting: ReturnType<typeof setTimeout> | undefined;
   #isSending = false;
-  readonly #channel: Pick<SessionChannel, 'send' | 'hasRoom'>;
+  readonly #send: Send;
 
-  constructor(channel: Pick<SessionChannel, 'send' | 'hasRoom'>) {
-    this.#channel = channel;
+  constructor(send: Send) {
+    this.#send = send;
   }
 
   add(id: ObjectId, isDeletion = false): void {
@@ -41,8 +43,8 @@ export class ItemQueue {
     void this.#sendAll();
   }
 
-  addAll(to?: string): void {
-    for (const { id } of mapObjects()) this.#list.set(JSON.stringify([id, to]), { id, to });
+  addAll(): void {
+    for (const { id } of mapObjects()) this.#list.set(String(id), { id });
     void this.#sendAll();
   }
 
@@ -53,12 +55,12 @@ export class ItemQueue {
     this.#waiting = setTimeout(() => this.addAll(), Math.random() * longestWait);
   }
 
-  /** Everybody has been sent these items as they are here. */
+  /** The other side has these items as they are here. */
   notePassed(items: readonly MapObject[]): void {
-    for (const { id, updatedAt } of items) this.#passed.set(String(id), Number(updatedAt) || 0);
+    for (const item of items) this.#passed.set(String(item.id), versionOf(item));
   }
 
-  /** The link is closed. When it opens again, all items are sent. */
+  /** The other side is gone. When it is back, all items are sent. */
   clear(): void {
     clearTimeout(this.#waiting);
     this.#news.clear();
@@ -69,13 +71,9 @@ export class ItemQueue {
     if (this.#isSending) return;
     this.#isSending = true;
     await null; // the change that is being told comes first
-    while (this.#news.size + this.#list.size > 0) {
-      for (let sent = 0; sent < portion; ) {
-        const entry = this.#takeNext();
-        if (!entry) break;
-        if (this.#send(entry)) sent++;
-      }
-      await this.#channel.hasRoom();
+    for (let entry = this.#takeNext(); entry; entry = this.#takeNext()) {
+      const { id, isDeletion } = entry;
+      await attempt('send-item', () => (isDeletion ? this.#sendDeletion(id) : this.#sendItem(id)));
     }
     this.#isSending = false;
   }
@@ -90,21 +88,15 @@ export class ItemQueue {
     return undefined;
   }
 
-  /** False when there was nothing to send. */
-  #send({ id, isDeletion, to }: Entry): boolean {
-    if (isDeletion) {
-      const time = itemTombstones.get(id);
-      return time !== null && this.#channel.send('del', { id, time }, to); // null: it is back
-    }
+  async #sendDeletion(id: ObjectId): Promise<void> {
+    const time = itemTombstones.get(id);
+    if (time !== null) await this.#send('del', { id, time }); // null: it is back
+  }
+
+  async #sendItem(id: ObjectId): Promise<void> {
     const item = findObject(id);
-    const version = Number(item?.updatedAt) || 0;
-    if (!item || (!to && (this.#passed.get(String(id)) ?? -1) >= version)) return false;
-    try {
-      if (!to) this.notePassed([item]);
-      return this.#channel.send('obj', toSyncObjectRecord(item), to);
-    } catch (error) {
-      recordError(error, 'send-item');
-      return false;
-    }
+    if (!item || (this.#passed.get(String(id)) ?? -1) >= versionOf(item)) return;
+    this.notePassed([item]);
+    await this.#send('obj', toSyncObjectRecord(item));
   }
 }

@@ -4,6 +4,7 @@ import { isRecord } from '../../core/is-record';
 import { readNumber } from '../../objects/store/field-readers';
 import type { ObjectId } from '../../objects/store/map-object';
 import { applyRemoteItems, removeRemoteObjects } from '../../objects/store/remote-merge';
+import type { ChatMessage } from '../links/chat-message';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { sayAgain } from '../links/outbox';
 import { openRelayChannel } from '../links/relay-channel';
@@ -21,13 +22,17 @@ type Payload = Record<string, unknown>;
 const gatheringTime = 50;
 const mostAtOnce = 500;
 
+/** Those who hear what a relay is told. */
+const everybody = 'everybody';
+
 type Arrival = { type: 'obj' | 'del'; payload: Payload; from: string };
 
 export class OpenSession implements ChannelEvents {
   readonly code: string;
   readonly transport: SavedSyncSession['transport'];
   linkStatus: LinkStatus = 'connecting';
-  readonly items = new ItemQueue(this);
+  /** What the others are still to get. Over a relay all hear the same; in a room nobody holds up the others. */
+  readonly #queues = new Map<string, ItemQueue>();
   #channel: SessionChannel | undefined;
   #hasMet = false;
   #isClosed = false;
@@ -38,6 +43,14 @@ export class OpenSession implements ChannelEvents {
   constructor({ code, transport }: Pick<SavedSyncSession, 'code' | 'transport'>) {
     this.code = code;
     this.transport = transport;
+    if (transport === 'lan') this.#addQueue(everybody);
+  }
+
+  #addQueue(peer: string): ItemQueue {
+    const queue = new ItemQueue(async (type, payload) => this.#channel?.deliver(type, payload, peer));
+    this.#queues.get(peer)?.clear();
+    this.#queues.set(peer, queue);
+    return queue;
   }
 
   /** Fails when a relay doesn't answer, and when the session is closed meanwhile. */
@@ -52,15 +65,19 @@ export class OpenSession implements ChannelEvents {
 
   async close(): Promise<void> {
     this.#isClosed = true;
-    this.items.clear();
+    this.#clearQueues();
     await this.#channel?.close();
+  }
+
+  #clearQueues(): void {
+    for (const queue of this.#queues.values()) queue.clear();
   }
 
   /** After the device has slept. The others stay on the map where they were, until they are heard again. */
   async refresh(isLong: boolean): Promise<void> {
     if (await this.#channel?.isHealthy(isLong)) return;
     if (this.#isClosed) return;
-    for (const { peerId } of this.transport === 'p2p' ? listSyncPeers() : []) handlePeerLeft(peerId);
+    for (const { peerId } of this.transport === 'p2p' ? listSyncPeers() : []) this.onPeerLeft(peerId);
     this.#channel?.renew();
   }
 
@@ -68,12 +85,12 @@ export class OpenSession implements ChannelEvents {
     return !this.#isClosed && (this.#channel?.send(type, payload, to) ?? false);
   }
 
-  sendChat(message: object, onHeard: () => void): boolean {
+  sendChat(message: ChatMessage, onHeard: () => void): boolean {
     return !this.#isClosed && (this.#channel?.sendChat(message, onHeard) ?? false);
   }
 
-  async hasRoom(): Promise<void> {
-    await this.#channel?.hasRoom();
+  sendItem(id: ObjectId, isDeletion = false): void {
+    for (const queue of this.#queues.values()) queue.add(id, isDeletion);
   }
 
   sendPosition(position: OwnPosition): void {
@@ -90,13 +107,13 @@ export class OpenSession implements ChannelEvents {
       addSyncPeer(peer);
       this.send('hi', ownMember(), peer);
       sayAgain(sessionPlace(this));
-      this.items.addAll(peer);
+      this.#addQueue(peer).addAll();
       return;
     }
     this.introduce();
     // After a relay was away, the whole team comes back at once with the same items.
-    if (this.#hasMet) this.items.addAllInTurn();
-    else this.items.addAll();
+    if (this.#hasMet) this.#queues.get(everybody)?.addAllInTurn();
+    else this.#queues.get(everybody)?.addAll();
     this.#hasMet = true;
   }
 
@@ -132,7 +149,8 @@ export class OpenSession implements ChannelEvents {
   }
 
   #take(type: Arrival['type'], payloads: readonly Payload[], from: string): void {
-    if (type === 'obj') this.items.notePassed(applyRemoteItems(payloads, from));
+    const queue = this.#queues.get(from) ?? this.#queues.get(everybody);
+    if (type === 'obj') queue?.notePassed(applyRemoteItems(payloads, from));
     else {
       const deletions = payloads.map(({ id, time }) => ({ id: id as ObjectId, time: readNumber(time) ?? undefined }));
       removeRemoteObjects(deletions, from);
@@ -146,10 +164,12 @@ export class OpenSession implements ChannelEvents {
     this.introduce(true);
     sayAgain(sessionPlace(this));
     this.#takeArrived(); // what was said before the newcomer came
-    this.items.addAllInTurn();
+    this.#queues.get(everybody)?.addAllInTurn();
   }
 
   onPeerLeft(peer: string): void {
+    this.#queues.get(peer)?.clear();
+    this.#queues.delete(peer);
     handlePeerLeft(peer);
   }
 
@@ -157,7 +177,7 @@ export class OpenSession implements ChannelEvents {
     this.linkStatus = status;
     // Until they are heard again, other links tell of them.
     if (status !== 'open') freezePeers();
-    if (status !== 'open' && this.transport === 'lan') this.items.clear();
+    if (status !== 'open' && this.transport === 'lan') this.#clearQueues();
     teamEvents.status.tell();
   }
 }

@@ -173,8 +173,8 @@ registerTeamLink({
   sendSign: () => state.running?.introduce(true),
   sendChat: (message, onHeard) => state.running?.sendChat(message, onHeard) ?? false,
   takesVoice: true,
-  sendItem: (id) => state.running?.items.add(id),
-  sendDeletion: (id) => state.running?.items.add(id, true),
+  sendItem: (id) => state.running?.sendItem(id),
+  sendDeletion: (id) => state.running?.sendItem(id, true),
 });
 
 getSharedDisplayName.connect(() =>
