@@ -224,6 +224,7 @@ export const unusedTexts = [
   'Map legend',
   'Map, measure, and mark routes',
   'Marker (2) — drops at the crosshair',
+  'Markers',
   'Maximum zoom level',
   'Measure (6)',
   'Measure from here',
@@ -315,6 +316,7 @@ export const textsByKey = {
   'ui.colour_blind_palette': 'Color-blind palette',
   'ui.could_not_start_location_open_settings_about_location':
     'Could not start location — open Settings ▸ Version ▸ Location diagnostics to see why.',
+  'ui.created_by_you': 'Created',
   'ui.elevation_contours_index_lines_labeled_interval_selectable_fellmark':
     'Elevation contours with labeled index lines. The interval can be chosen. They are made live from terrain data, over any basemap.',
   'ui.gps_receiver_section': 'GPS RECEIVER',
@@ -347,6 +349,7 @@ export const textsByKey = {
   'ui.sync_map_items_sub': 'Keep markers and shapes the same on every device signed in to this account',
   'ui.tap_the_map_for_bearing_and_distance_from_your_position':
     'Tap the map for bearing and distance from your position',
+  'ui.updated_by_you': 'Updated',
   'ui.weather_unavailable': 'Weather unavailable',
   'ui.wx_clear': 'Clear sky',
   'ui.wx_drizzle': 'Drizzle',

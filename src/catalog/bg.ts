@@ -461,7 +461,7 @@ export default {
     'Създайте профил в Azure Maps и копирайте първичния му ключ от Authentication.',
   'ui.create_line': 'Създаване на линия',
   'ui.create_one': 'Създайте профил',
-  'ui.created_by_you': 'Създадено от теб',
+  'ui.created_by_you': 'Създадено',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Създадено от текущата GPS посока.\nИстински азимут: {v}°\nМагнитен прибл.: {v2}°\nДължина: {formatDist}',
   'ui.cropland_usda_cdl': 'Земеделски култури (USDA CDL)',
@@ -1638,7 +1638,7 @@ export default {
   'ui.unnamed_object': 'Обект без име',
   'ui.untitled_map': 'Карта без заглавие',
   'ui.update': 'Обновяване',
-  'ui.updated_by_you': 'Обновено от теб',
+  'ui.updated_by_you': 'Обновено',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Граници на окръзите в САЩ (и равностойни единици) и на провинциите и териториите в Канада — бяло с прекъсвания',
   'ui.usb': 'USB',

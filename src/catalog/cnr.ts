@@ -463,7 +463,7 @@ export default {
     'Napravite Azure Maps nalog, pa kopirajte njegov primarni ključ iz Authentication.',
   'ui.create_line': 'Napravi liniju',
   'ui.create_one': 'Napravite ga',
-  'ui.created_by_you': 'Ti si napravio',
+  'ui.created_by_you': 'Napravljeno',
   'ui.cropland_usda_cdl': 'Obradivo zemljište (USDA CDL)',
   'ui.crosshair_style': 'Stil nišana',
   'ui.custom': 'Prilagođeno…',
@@ -1425,7 +1425,7 @@ export default {
   'ui.unnamed_object': 'Objekat bez naziva',
   'ui.untitled_map': 'Karta bez naziva',
   'ui.update': 'Ažuriraj',
-  'ui.updated_by_you': 'Ti si ažurirao',
+  'ui.updated_by_you': 'Ažurirano',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Granice okruga u SAD-u (i sličnih jedinica) i provincija i teritorija u Kanadi — isprekidana bijela',
   'ui.usb': 'USB',

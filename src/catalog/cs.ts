@@ -466,7 +466,7 @@ export default {
     'Vytvořte si účet Azure Maps a zkopírujte jeho primární klíč z části Ověřování.',
   'ui.create_line': 'Vytvořit linii',
   'ui.create_one': 'Vytvořte si ho',
-  'ui.created_by_you': 'Vytvořeno tebou',
+  'ui.created_by_you': 'Vytvořeno',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Vytvořeno z aktuálního směru GPS.\nZeměpisný azimut: {v}°\nMagnetický přibližně: {v2}°\nDélka: {formatDist}',
   'ui.cropland_usda_cdl': 'Zemědělská půda (USDA CDL)',
@@ -1665,7 +1665,7 @@ export default {
   'ui.unnamed_object': 'Objekt bez názvu',
   'ui.untitled_map': 'Mapa bez názvu',
   'ui.update': 'Aktualizovat',
-  'ui.updated_by_you': 'Upraveno tebou',
+  'ui.updated_by_you': 'Upraveno',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Hranice okresů (a obdobných celků) v USA a kanadských provincií a teritorií — čárkované bílé',
   'ui.usb': 'USB',

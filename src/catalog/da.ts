@@ -454,7 +454,7 @@ export default {
     'Opret en Azure Maps-konto, og kopiér dens primære nøgle under Godkendelse.',
   'ui.create_line': 'Opret linje',
   'ui.create_one': 'Opret en',
-  'ui.created_by_you': 'Oprettet af dig',
+  'ui.created_by_you': 'Oprettet',
   'ui.cropland_usda_cdl': 'Agerjord (USDA CDL)',
   'ui.crosshair_style': 'Trådkorsets stil',
   'ui.custom': 'Egen…',
@@ -1412,7 +1412,7 @@ export default {
   'ui.unnamed_object': 'Unavngivet objekt',
   'ui.untitled_map': 'Unavngivet kort',
   'ui.update': 'Opdatér',
-  'ui.updated_by_you': 'Opdateret af dig',
+  'ui.updated_by_you': 'Opdateret',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Grænser for amerikanske counties (og tilsvarende) og canadiske provinser og territorier — stiplet hvid',
   'ui.usb': 'USB',

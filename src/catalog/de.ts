@@ -463,7 +463,7 @@ export default {
     'Erstelle ein Azure-Maps-Konto und kopiere dann dessen Primärschlüssel unter Authentifizierung.',
   'ui.create_line': 'Linie erstellen',
   'ui.create_one': 'Erstelle eines',
-  'ui.created_by_you': 'Von dir erstellt',
+  'ui.created_by_you': 'Erstellt',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Aus der aktuellen GPS-Richtung erstellt.\nRechtweisende Peilung: {v}°\nMagnetisch ca.: {v2}°\nLänge: {formatDist}',
   'ui.cropland_usda_cdl': 'Ackerland (USDA CDL)',
@@ -1644,7 +1644,7 @@ export default {
   'ui.unnamed_object': 'Objekt ohne Namen',
   'ui.untitled_map': 'Karte ohne Titel',
   'ui.update': 'Aktualisieren',
-  'ui.updated_by_you': 'Von dir geändert',
+  'ui.updated_by_you': 'Geändert',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Grenzen der Countys (und Gleichgestellten) in den USA sowie der Provinzen und Territorien Kanadas — gestrichelt weiß',
   'ui.usb': 'USB',

@@ -463,7 +463,7 @@ export default {
     'Δημιουργήστε λογαριασμό Azure Maps και αντιγράψτε το κύριο κλειδί του από το Authentication.',
   'ui.create_line': 'Δημιουργία γραμμής',
   'ui.create_one': 'Δημιουργήστε έναν',
-  'ui.created_by_you': 'Δημιουργήθηκε από σένα',
+  'ui.created_by_you': 'Δημιουργήθηκε',
   'ui.cropland_usda_cdl': 'Καλλιέργειες (USDA CDL)',
   'ui.crosshair_style': 'Στυλ σταυρονήματος',
   'ui.custom': 'Άλλη…',
@@ -1429,7 +1429,7 @@ export default {
   'ui.unnamed_object': 'Αντικείμενο χωρίς όνομα',
   'ui.untitled_map': 'Χάρτης χωρίς τίτλο',
   'ui.update': 'Ενημέρωση',
-  'ui.updated_by_you': 'Ενημερώθηκε από σένα',
+  'ui.updated_by_you': 'Ενημερώθηκε',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Όρια κομητειών των ΗΠΑ (και αντίστοιχων) και επαρχιών και εδαφών του Καναδά — διακεκομμένο λευκό',
   'ui.usb': 'USB',

@@ -458,7 +458,7 @@ export default {
     'Crea una cuenta de Azure Maps y copia su clave principal en Autenticación.',
   'ui.create_line': 'Crear línea',
   'ui.create_one': 'Crea una',
-  'ui.created_by_you': 'Creado por ti',
+  'ui.created_by_you': 'Creado',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Creado a partir del rumbo GPS actual.\nRumbo verdadero: {v}°\nMagnético aprox.: {v2}°\nLongitud: {formatDist}',
   'ui.cropland_usda_cdl': 'Cultivos (USDA CDL)',
@@ -1641,7 +1641,7 @@ export default {
   'ui.unnamed_object': 'Objeto sin nombre',
   'ui.untitled_map': 'Mapa sin título',
   'ui.update': 'Actualizar',
-  'ui.updated_by_you': 'Actualizado por ti',
+  'ui.updated_by_you': 'Actualizado',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Límites de los condados de EE. UU. (y equivalentes) y de las provincias y territorios de Canadá: blanco discontinuo',
   'ui.usb': 'USB',

@@ -456,7 +456,7 @@ export default {
     'Loo Azure Mapsi konto ja kopeeri selle põhivõti jaotisest Authentication.',
   'ui.create_line': 'Loo joon',
   'ui.create_one': 'Loo konto',
-  'ui.created_by_you': 'Sinu loodud',
+  'ui.created_by_you': 'Loodud',
   'ui.cropland_usda_cdl': 'Põllumaa (USDA CDL)',
   'ui.crosshair_style': 'Ristsihiku stiil',
   'ui.custom': 'Oma…',
@@ -1414,7 +1414,7 @@ export default {
   'ui.unnamed_object': 'Nimetu objekt',
   'ui.untitled_map': 'Nimetu kaart',
   'ui.update': 'Uuenda',
-  'ui.updated_by_you': 'Sinu uuendatud',
+  'ui.updated_by_you': 'Uuendatud',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'USA maakondade (ja samaväärsete) ning Kanada provintside ja territooriumide piirid — valge kriipsjoon',
   'ui.usb': 'USB',

@@ -455,7 +455,7 @@ export default {
     'Luo Azure Maps -tili ja kopioi sen ensisijainen avain Authentication-kohdasta.',
   'ui.create_line': 'Luo viiva',
   'ui.create_one': 'Luo tili',
-  'ui.created_by_you': 'Sinun luomasi',
+  'ui.created_by_you': 'Luotu',
   'ui.cropland_usda_cdl': 'Viljelysmaa (USDA CDL)',
   'ui.crosshair_style': 'Tähtäimen tyyli',
   'ui.custom': 'Oma…',
@@ -1417,7 +1417,7 @@ export default {
   'ui.unnamed_object': 'Nimetön kohde',
   'ui.untitled_map': 'Nimetön kartta',
   'ui.update': 'Päivitä',
-  'ui.updated_by_you': 'Sinun päivittämäsi',
+  'ui.updated_by_you': 'Päivitetty',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Yhdysvaltain piirikuntien (ja vastaavien) sekä Kanadan provinssien ja territorioiden rajat — valkoinen katkoviiva',
   'ui.usb': 'USB',

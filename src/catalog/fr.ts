@@ -463,7 +463,7 @@ export default {
     'Créez un compte Azure Maps, puis copiez sa clé primaire dans Authentification.',
   'ui.create_line': 'Créer une ligne',
   'ui.create_one': 'En créer un',
-  'ui.created_by_you': 'Créé par vous',
+  'ui.created_by_you': 'Créé',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Créé à partir du cap GPS actuel.\nAzimut vrai : {v}°\nMagnétique env. : {v2}°\nLongueur : {formatDist}',
   'ui.cropland_usda_cdl': 'Terres cultivées (USDA CDL)',
@@ -1649,7 +1649,7 @@ export default {
   'ui.unnamed_object': 'Objet sans nom',
   'ui.untitled_map': 'Carte sans titre',
   'ui.update': 'Mettre à jour',
-  'ui.updated_by_you': 'Modifié par vous',
+  'ui.updated_by_you': 'Modifié',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Limites des comtés américains (et équivalents) et des provinces et territoires canadiens — tirets blancs',
   'ui.usb': 'USB',

@@ -465,7 +465,7 @@ export default {
     'Izradite Azure Maps račun, a zatim kopirajte njegov primarni ključ iz odjeljka Authentication.',
   'ui.create_line': 'Izradi liniju',
   'ui.create_one': 'Izradite ga',
-  'ui.created_by_you': 'Ti si izradio',
+  'ui.created_by_you': 'Izrađeno',
   'ui.cropland_usda_cdl': 'Obradivo zemljište (USDA CDL)',
   'ui.crosshair_style': 'Stil nišana',
   'ui.custom': 'Vlastito…',
@@ -1427,7 +1427,7 @@ export default {
   'ui.unnamed_object': 'Objekt bez naziva',
   'ui.untitled_map': 'Karta bez naziva',
   'ui.update': 'Ažuriraj',
-  'ui.updated_by_you': 'Ti si izmijenio',
+  'ui.updated_by_you': 'Izmijenjeno',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Granice okruga SAD-a (i istovrsnih jedinica) te kanadskih pokrajina i teritorija — isprekidana bijela',
   'ui.usb': 'USB',

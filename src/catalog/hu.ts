@@ -461,7 +461,7 @@ export default {
     'Hozz létre egy Azure Maps-fiókot, majd másold ki az elsődleges kulcsát az Authentication oldalról.',
   'ui.create_line': 'Vonal létrehozása',
   'ui.create_one': 'Hozz létre egyet',
-  'ui.created_by_you': 'Te hoztad létre',
+  'ui.created_by_you': 'Létrehozva',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Az aktuális GPS-irányból létrehozva.\nValódi irányszög: {v}°\nMágneses, kb.: {v2}°\nHossz: {formatDist}',
   'ui.cropland_usda_cdl': 'Termőföldek (USDA CDL)',
@@ -1643,7 +1643,7 @@ export default {
   'ui.unnamed_object': 'Névtelen objektum',
   'ui.untitled_map': 'Névtelen térkép',
   'ui.update': 'Frissítés',
-  'ui.updated_by_you': 'Te frissítetted',
+  'ui.updated_by_you': 'Frissítve',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Az USA megyéinek (és megfelelőinek), valamint Kanada tartományainak és territóriumainak határai — szaggatott fehér',
   'ui.usb': 'USB',

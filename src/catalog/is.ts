@@ -455,7 +455,7 @@ export default {
     'Stofnaðu Azure Maps-reikning og afritaðu svo aðallykil hans undir Authentication.',
   'ui.create_line': 'Búa til línu',
   'ui.create_one': 'Stofnaðu reikning',
-  'ui.created_by_you': 'Búið til af þér',
+  'ui.created_by_you': 'Búið til',
   'ui.cropland_usda_cdl': 'Ræktarland (USDA CDL)',
   'ui.crosshair_style': 'Stíll miðjukross',
   'ui.custom': 'Eigin…',
@@ -1412,7 +1412,7 @@ export default {
   'ui.unnamed_object': 'Ónefndur hlutur',
   'ui.untitled_map': 'Ónefnt kort',
   'ui.update': 'Uppfæra',
-  'ui.updated_by_you': 'Uppfært af þér',
+  'ui.updated_by_you': 'Uppfært',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Mörk sýslna í Bandaríkjunum (og sambærilegra) og fylkja og svæða í Kanada — hvít strikalína',
   'ui.usb': 'USB',

@@ -458,7 +458,7 @@ export default {
     'Crea un account Azure Maps, poi copia la sua chiave primaria da Autenticazione.',
   'ui.create_line': 'Crea linea',
   'ui.create_one': 'Creane uno',
-  'ui.created_by_you': 'Creato da te',
+  'ui.created_by_you': 'Creato',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Creato dalla direzione GPS attuale.\nRilevamento vero: {v}°\nMagnetico circa: {v2}°\nLunghezza: {formatDist}',
   'ui.cropland_usda_cdl': 'Terreni coltivati (USDA CDL)',
@@ -1633,7 +1633,7 @@ export default {
   'ui.unnamed_object': 'Oggetto senza nome',
   'ui.untitled_map': 'Mappa senza titolo',
   'ui.update': 'Aggiorna',
-  'ui.updated_by_you': 'Aggiornato da te',
+  'ui.updated_by_you': 'Aggiornato',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Confini delle contee USA (ed equivalenti) e delle province e territori canadesi — bianco tratteggiato',
   'ui.usb': 'USB',

@@ -451,7 +451,7 @@ export default {
     'Azure Maps のアカウントを作成し、「認証」からプライマリキーをコピーしてください。',
   'ui.create_line': 'ラインを作成',
   'ui.create_one': '作成する',
-  'ui.created_by_you': 'あなたが作成',
+  'ui.created_by_you': '作成日時',
   'ui.cropland_usda_cdl': '農地 (USDA CDL)',
   'ui.crosshair_style': '十字線のスタイル',
   'ui.custom': 'カスタム…',
@@ -1408,7 +1408,7 @@ export default {
   'ui.unnamed_object': '名称未設定のオブジェクト',
   'ui.untitled_map': '無題の地図',
   'ui.update': '更新',
-  'ui.updated_by_you': 'あなたが更新',
+  'ui.updated_by_you': '更新日時',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     '米国の郡（および同等の区域）とカナダの州・準州の境界 — 白の破線',
   'ui.usb': 'USB',

@@ -464,7 +464,7 @@ export default {
     'Erstell en Azure-Maps-Kont a kopéier dann säin éischte Schlëssel ënner Authentication.',
   'ui.create_line': 'Linn erstellen',
   'ui.create_one': 'Erstell een',
-  'ui.created_by_you': 'Vun dir erstallt',
+  'ui.created_by_you': 'Erstallt',
   'ui.cropland_usda_cdl': 'Akerland (USDA CDL)',
   'ui.crosshair_style': 'Stil vum Fuedekräiz',
   'ui.custom': 'Personaliséiert…',
@@ -1430,7 +1430,7 @@ export default {
   'ui.unnamed_object': 'Objet ouni Numm',
   'ui.untitled_map': 'Kaart ouni Titel',
   'ui.update': 'Aktualiséieren',
-  'ui.updated_by_you': 'Vun dir geännert',
+  'ui.updated_by_you': 'Geännert',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Grenze vun den US-Countyen (a gläichwäertegen) a vun de kanadesche Provënzen an Territoiren — wäiss gestréchelt',
   'ui.usb': 'USB',

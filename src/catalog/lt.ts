@@ -467,7 +467,7 @@ export default {
     'Sukurkite Azure Maps paskyrą ir nukopijuokite jos pirminį raktą iš Authentication.',
   'ui.create_line': 'Sukurti liniją',
   'ui.create_one': 'Sukurkite',
-  'ui.created_by_you': 'Sukurta tavo',
+  'ui.created_by_you': 'Sukurta',
   'ui.cropland_usda_cdl': 'Pasėliai (USDA CDL)',
   'ui.crosshair_style': 'Kryželio stilius',
   'ui.custom': 'Kitas…',
@@ -1430,7 +1430,7 @@ export default {
   'ui.unnamed_object': 'Objektas be pavadinimo',
   'ui.untitled_map': 'Žemėlapis be pavadinimo',
   'ui.update': 'Atnaujinti',
-  'ui.updated_by_you': 'Atnaujinta tavo',
+  'ui.updated_by_you': 'Atnaujinta',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'JAV apygardų (ir atitikmenų) bei Kanados provincijų ir teritorijų ribos — balta brūkšninė',
   'ui.usb': 'USB',

@@ -464,7 +464,7 @@ export default {
     'Izveidojiet Azure Maps kontu un nokopējiet tā primāro atslēgu no Authentication.',
   'ui.create_line': 'Izveidot līniju',
   'ui.create_one': 'Izveidojiet to',
-  'ui.created_by_you': 'Tevis izveidots',
+  'ui.created_by_you': 'Izveidots',
   'ui.cropland_usda_cdl': 'Aramzeme (USDA CDL)',
   'ui.crosshair_style': 'Krustiņa stils',
   'ui.custom': 'Cits…',
@@ -1426,7 +1426,7 @@ export default {
   'ui.unnamed_object': 'Objekts bez nosaukuma',
   'ui.untitled_map': 'Karte bez nosaukuma',
   'ui.update': 'Atjaunināt',
-  'ui.updated_by_you': 'Tevis atjaunināts',
+  'ui.updated_by_you': 'Atjaunināts',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'ASV apriņķu (un līdzvērtīgu) un Kanādas provinču un teritoriju robežas — balta pārtraukta',
   'ui.usb': 'USB',

@@ -459,7 +459,7 @@ export default {
     'Создајте сметка на Azure Maps, па копирајте го нејзиниот примарен клуч од Authentication.',
   'ui.create_line': 'Создај линија',
   'ui.create_one': 'Создајте',
-  'ui.created_by_you': 'Создадено од тебе',
+  'ui.created_by_you': 'Создадено',
   'ui.cropland_usda_cdl': 'Земјоделски култури (USDA CDL)',
   'ui.crosshair_style': 'Стил на нишанот',
   'ui.custom': 'Сопствен…',
@@ -1424,7 +1424,7 @@ export default {
   'ui.unnamed_object': 'Објект без име',
   'ui.untitled_map': 'Карта без наслов',
   'ui.update': 'Ажурирај',
-  'ui.updated_by_you': 'Ажурирано од тебе',
+  'ui.updated_by_you': 'Ажурирано',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Граници на окрузите во САД (и слични единици) и на провинциите и териториите во Канада — испрекината бела',
   'ui.usb': 'USB',

@@ -454,7 +454,7 @@ export default {
     'Opprett en Azure Maps-konto og kopier primærnøkkelen under Godkjenning.',
   'ui.create_line': 'Opprett linje',
   'ui.create_one': 'Opprett en',
-  'ui.created_by_you': 'Opprettet av deg',
+  'ui.created_by_you': 'Opprettet',
   'ui.cropland_usda_cdl': 'Åkermark (USDA CDL)',
   'ui.crosshair_style': 'Trådkorsets stil',
   'ui.custom': 'Egen…',
@@ -1410,7 +1410,7 @@ export default {
   'ui.unnamed_object': 'Objekt uten navn',
   'ui.untitled_map': 'Kart uten navn',
   'ui.update': 'Oppdater',
-  'ui.updated_by_you': 'Oppdatert av deg',
+  'ui.updated_by_you': 'Oppdatert',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Grenser for USAs fylker (og tilsvarende) og Canadas provinser og territorier — stiplet hvit',
   'ui.usb': 'USB',

@@ -461,7 +461,7 @@ export default {
     'Maak een Azure Maps-account en kopieer de primaire sleutel onder Verificatie.',
   'ui.create_line': 'Lijn maken',
   'ui.create_one': 'Maak er een',
-  'ui.created_by_you': 'Door jou gemaakt',
+  'ui.created_by_you': 'Gemaakt',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Gemaakt uit de huidige GPS-richting.\nWare peiling: {v}°\nMagnetisch ca.: {v2}°\nLengte: {formatDist}',
   'ui.cropland_usda_cdl': 'Akkerland (USDA CDL)',

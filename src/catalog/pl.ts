@@ -470,7 +470,7 @@ export default {
     'Utwórz konto Azure Maps, a potem skopiuj jego klucz podstawowy z sekcji Uwierzytelnianie.',
   'ui.create_line': 'Utwórz linię',
   'ui.create_one': 'Utwórz je',
-  'ui.created_by_you': 'Utworzone przez Ciebie',
+  'ui.created_by_you': 'Utworzone',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Utworzono z bieżącego kierunku GPS.\nAzymut geograficzny: {v}°\nMagnetyczny ok.: {v2}°\nDługość: {formatDist}',
   'ui.cropland_usda_cdl': 'Grunty orne (USDA CDL)',
@@ -1676,7 +1676,7 @@ export default {
   'ui.unnamed_object': 'Obiekt bez nazwy',
   'ui.untitled_map': 'Mapa bez tytułu',
   'ui.update': 'Zaktualizuj',
-  'ui.updated_by_you': 'Zmienione przez Ciebie',
+  'ui.updated_by_you': 'Zmienione',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Granice hrabstw USA (i równorzędnych) oraz kanadyjskich prowincji i terytoriów — biała linia przerywana',
   'ui.usb': 'USB',

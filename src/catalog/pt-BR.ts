@@ -146,8 +146,8 @@ export default {
   'ui.running_your_own_keeps_your_team_s_data':
     'Com um servidor próprio, os dados da sua equipe ficam no hardware de vocês — veja',
   'ui.no_active_sync_session_open_team_sync_first': 'Sem sessão ativa — abra primeiro o Team Sync para se conectar',
-  'ui.created_by_you': 'Criado por você',
-  'ui.updated_by_you': 'Atualizado por você',
+  'ui.created_by_you': 'Criado em',
+  'ui.updated_by_you': 'Atualizado em',
   'ui.your_data': 'Seus dados',
   'ui.your_display_name': 'Seu nome de exibição',
   'ui.your_name': 'Seu nome',

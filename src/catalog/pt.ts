@@ -462,7 +462,7 @@ export default {
     'Crie uma conta Azure Maps e copie a chave primária em Autenticação.',
   'ui.create_line': 'Criar linha',
   'ui.create_one': 'Crie uma',
-  'ui.created_by_you': 'Criado por ti',
+  'ui.created_by_you': 'Criado',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Criado a partir da direção GPS atual.\nRumo verdadeiro: {v}°\nMagnético aprox.: {v2}°\nComprimento: {formatDist}',
   'ui.cropland_usda_cdl': 'Terras agrícolas (USDA CDL)',
@@ -1639,7 +1639,7 @@ export default {
   'ui.unnamed_object': 'Objeto sem nome',
   'ui.untitled_map': 'Mapa sem título',
   'ui.update': 'Atualizar',
-  'ui.updated_by_you': 'Atualizado por ti',
+  'ui.updated_by_you': 'Atualizado',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Limites dos condados dos EUA (e equivalentes) e das províncias e territórios do Canadá — branco tracejado',
   'ui.usb': 'USB',

@@ -463,7 +463,7 @@ export default {
     'Creează un cont Azure Maps, apoi copiază cheia principală din Authentication.',
   'ui.create_line': 'Creează linia',
   'ui.create_one': 'Creează unul',
-  'ui.created_by_you': 'Creat de tine',
+  'ui.created_by_you': 'Creat',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Creat din direcția GPS curentă.\nAzimut adevărat: {v}°\nMagnetic aprox.: {v2}°\nLungime: {formatDist}',
   'ui.cropland_usda_cdl': 'Terenuri cultivate (USDA CDL)',
@@ -1651,7 +1651,7 @@ export default {
   'ui.unnamed_object': 'Obiect fără nume',
   'ui.untitled_map': 'Hartă fără titlu',
   'ui.update': 'Actualizează',
-  'ui.updated_by_you': 'Actualizat de tine',
+  'ui.updated_by_you': 'Actualizat',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Limitele comitatelor din SUA (și echivalente) și ale provinciilor și teritoriilor canadiene — alb întrerupt',
   'ui.usb': 'USB',

@@ -469,7 +469,7 @@ export default {
     'Vytvorte si účet Azure Maps a skopírujte jeho primárny kľúč z časti Overovanie.',
   'ui.create_line': 'Vytvoriť líniu',
   'ui.create_one': 'Vytvorte si ho',
-  'ui.created_by_you': 'Vytvorené tebou',
+  'ui.created_by_you': 'Vytvorené',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Vytvorené z aktuálneho smeru GPS.\nZemepisný azimut: {v}°\nMagnetický cca: {v2}°\nDĺžka: {formatDist}',
   'ui.cropland_usda_cdl': 'Orná pôda (USDA CDL)',
@@ -1668,7 +1668,7 @@ export default {
   'ui.unnamed_object': 'Objekt bez názvu',
   'ui.untitled_map': 'Mapa bez názvu',
   'ui.update': 'Aktualizovať',
-  'ui.updated_by_you': 'Upravené tebou',
+  'ui.updated_by_you': 'Upravené',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Hranice okresov USA (a obdobných celkov) a kanadských provincií a teritórií — čiarkované biele',
   'ui.usb': 'USB',

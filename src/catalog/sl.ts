@@ -469,7 +469,7 @@ export default {
     'Ustvarite račun Azure Maps in nato kopirajte njegov primarni ključ v razdelku Preverjanje pristnosti.',
   'ui.create_line': 'Ustvari linijo',
   'ui.create_one': 'Ustvarite ga',
-  'ui.created_by_you': 'Ustvaril si ti',
+  'ui.created_by_you': 'Ustvarjeno',
   'ui.created_from_current_gps_heading_true_bearing_v':
     'Ustvarjeno iz trenutne smeri GPS.\nGeografski azimut: {v}°\nMagnetni pribl.: {v2}°\nDolžina: {formatDist}',
   'ui.cropland_usda_cdl': 'Njive (USDA CDL)',
@@ -1673,7 +1673,7 @@ export default {
   'ui.unnamed_object': 'Objekt brez imena',
   'ui.untitled_map': 'Zemljevid brez imena',
   'ui.update': 'Posodobi',
-  'ui.updated_by_you': 'Posodobil si ti',
+  'ui.updated_by_you': 'Posodobljeno',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Meje okrožij ZDA (in enakovrednih enot) ter kanadskih provinc in ozemelj — črtkana bela',
   'ui.usb': 'USB',

@@ -457,7 +457,7 @@ export default {
     'Krijoni një llogari Azure Maps, pastaj kopjoni çelësin e saj kryesor nga Authentication.',
   'ui.create_line': 'Krijo vijën',
   'ui.create_one': 'Krijoni një',
-  'ui.created_by_you': 'Krijuar nga ti',
+  'ui.created_by_you': 'Krijuar',
   'ui.cropland_usda_cdl': 'Toka bujqësore (USDA CDL)',
   'ui.crosshair_style': 'Stili i kryqit',
   'ui.custom': 'Vetjake…',
@@ -1420,7 +1420,7 @@ export default {
   'ui.unnamed_object': 'Objekt pa emër',
   'ui.untitled_map': 'Hartë pa titull',
   'ui.update': 'Përditëso',
-  'ui.updated_by_you': 'Përditësuar nga ti',
+  'ui.updated_by_you': 'Përditësuar',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Kufijtë e qarqeve të SHBA-së (dhe të njësive të ngjashme) dhe të provincave e territoreve të Kanadasë — vijë e bardhë e ndërprerë',
   'ui.usb': 'USB',

@@ -458,7 +458,7 @@ export default {
     'Skapa ett Azure Maps-konto och kopiera dess primära nyckel under Autentisering.',
   'ui.create_line': 'Skapa linje',
   'ui.create_one': 'Skapa ett',
-  'ui.created_by_you': 'Skapat av dig',
+  'ui.created_by_you': 'Skapat',
   'ui.cropland_usda_cdl': 'Åkermark (USDA CDL)',
   'ui.crosshair_style': 'Hårkorsets stil',
   'ui.custom': 'Egen…',
@@ -1416,7 +1416,7 @@ export default {
   'ui.unnamed_object': 'Namnlöst objekt',
   'ui.untitled_map': 'Namnlös karta',
   'ui.update': 'Uppdatera',
-  'ui.updated_by_you': 'Uppdaterat av dig',
+  'ui.updated_by_you': 'Uppdaterat',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Gränser för USA:s countyn (och motsvarande) samt Kanadas provinser och territorier — streckat vitt',
   'ui.usb': 'USB',

@@ -453,7 +453,7 @@ export default {
     'Bir Azure Maps hesabı oluşturun, sonra Authentication bölümünden birincil anahtarını kopyalayın.',
   'ui.create_line': 'Çizgi oluştur',
   'ui.create_one': 'Oluşturun',
-  'ui.created_by_you': 'Senin oluşturduğun',
+  'ui.created_by_you': 'Oluşturuldu',
   'ui.cropland_usda_cdl': 'Ekili araziler (USDA CDL)',
   'ui.crosshair_style': 'Artı imleci stili',
   'ui.custom': 'Özel…',
@@ -1414,7 +1414,7 @@ export default {
   'ui.unnamed_object': 'Adsız nesne',
   'ui.untitled_map': 'Adsız harita',
   'ui.update': 'Güncelle',
-  'ui.updated_by_you': 'Senin güncellediğin',
+  'ui.updated_by_you': 'Güncellendi',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'ABD ilçe (ve eşdeğeri) sınırları ile Kanada il ve bölge sınırları — kesikli beyaz',
   'ui.usb': 'USB',

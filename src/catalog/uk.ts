@@ -467,7 +467,7 @@ export default {
     'Створіть обліковий запис Azure Maps, а тоді скопіюйте його основний ключ із розділу Authentication.',
   'ui.create_line': 'Створити лінію',
   'ui.create_one': 'Створіть його',
-  'ui.created_by_you': 'Створено тобою',
+  'ui.created_by_you': 'Створено',
   'ui.cropland_usda_cdl': 'Сільськогосподарські культури (USDA CDL)',
   'ui.crosshair_style': 'Вигляд прицілу',
   'ui.custom': 'Власний…',
@@ -1432,7 +1432,7 @@ export default {
   'ui.unnamed_object': 'Об’єкт без назви',
   'ui.untitled_map': 'Карта без назви',
   'ui.update': 'Оновити',
-  'ui.updated_by_you': 'Оновлено тобою',
+  'ui.updated_by_you': 'Оновлено',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     'Межі округів США (та відповідників), а також провінцій і територій Канади — білі пунктирні',
   'ui.usb': 'USB',

@@ -433,7 +433,7 @@ export default {
   'ui.create_an_azure_maps_account_then_copy_its': '建立 Azure Maps 帳號，然後從 Authentication 複製其主要金鑰。',
   'ui.create_line': '建立線',
   'ui.create_one': '建立一個',
-  'ui.created_by_you': '由你建立',
+  'ui.created_by_you': '建立時間',
   'ui.cropland_usda_cdl': '農地（USDA CDL）',
   'ui.crosshair_style': '十字準星樣式',
   'ui.custom': '自訂…',
@@ -1369,7 +1369,7 @@ export default {
   'ui.unnamed_object': '未命名物件',
   'ui.untitled_map': '未命名地圖',
   'ui.update': '更新',
-  'ui.updated_by_you': '由你更新',
+  'ui.updated_by_you': '更新時間',
   'ui.us_county_and_equivalent_boundaries_and_canadian_province':
     '美國郡（及同等單位）邊界與加拿大省和領地邊界 — 白色虛線',
   'ui.usb': 'USB',

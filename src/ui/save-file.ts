@@ -85,15 +85,17 @@ function download(file: File): FileExportResult {
   return { method: 'download' };
 }
 
-/** For exports of which the user needn't hear more than a failure. */
-export async function saveOrShareExport(data: BlobPart | BlobPart[], fileName: string, mime: string): Promise<void> {
+/** For exports of which the user needn't hear more than a failure. False after one. */
+export async function saveOrShareExport(data: BlobPart | BlobPart[], fileName: string, mime: string): Promise<boolean> {
   try {
     const blob = new Blob(Array.isArray(data) ? data : [data], { type: mime });
     const { error } = await saveOrShareFile(blob, fileName, { dialogTitle: translateText('Save or share map data') });
     if (error) throw new Error(error);
+    return true;
   } catch (error) {
     console.error('[export] failed', error);
     showToast(translateText('Export failed: {error}', { error: errorText(error) }), { type: 'error', duration: 6000 });
+    return false;
   }
 }
 

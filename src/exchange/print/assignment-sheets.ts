@@ -1,5 +1,6 @@
 /** Sheets for the teams of a search: each assignment with its map, and all that is said of it. */
 
+import { wrapLongitude } from '../../core/geo/utm';
 import { formatDate, formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { mapCredits } from '../../map/readouts/map-credits';
@@ -92,7 +93,7 @@ async function exportAssignments(
 
 function assignmentGeometry(item: MapObject): SheetGeometry {
   const bounds = objectBounds(item) as PrintBounds;
-  const center = { lat: (bounds.south + bounds.north) / 2, lng: (bounds.west + bounds.east) / 2 };
+  const center = { lat: (bounds.south + bounds.north) / 2, lng: wrapLongitude((bounds.west + bounds.east) / 2) };
   const layout = {
     paper: [paper.width, paper.height],
     map: [mapSize.width, mapSize.height],

@@ -1,6 +1,6 @@
 /** The rows of the list of map items: headers of groups, and items. */
 import { formatCoordinate } from '../../core/geo/coordinate-format';
-import { translateText } from '../../core/i18n/translation';
+import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { isDesktopLayout } from '../../ui/sheets';
 import { assignmentStatusLine } from '../store/assignments';
@@ -25,11 +25,24 @@ export function toggleObjectVisibility(id: unknown): void {
   if (item) changeItems([item], { visible: !item.visible }, { isOwn: true });
 }
 
+/** What the choices of the edit dialog store. */
+const clueInstructions = new Map<unknown, string>([
+  ['collect', markForTranslation('Collect')],
+  ['mark', markForTranslation('Mark')],
+  ['ignore', markForTranslation('Ignore')],
+]);
+
+/** Of these choices, the edit dialog stores the label as shown. */
+const isLow = (priority: unknown): boolean => priority === 'Low' || priority === translateText('Low');
+
 /** The line under the item's name. */
 export function itemDetails({ type, latlng, latlngs, sar, clue }: MapObject): string {
-  if (type === 'clue' && clue?.instructions) return [clue.instructions, clue.location].filter(Boolean).join(' · ');
+  if (type === 'clue' && clue?.instructions) {
+    const instructions = translateText(clueInstructions.get(clue.instructions) ?? String(clue.instructions));
+    return [instructions, clue.location].filter(Boolean).join(' · ');
+  }
   if (sar) {
-    const priority = sar.Priority && sar.Priority !== 'Low' ? `Pri: ${sar.Priority}` : '';
+    const priority = sar.Priority && !isLow(sar.Priority) ? `Pri: ${sar.Priority}` : '';
     const parts = [assignmentStatusLine(sar), priority, sar.Resource].filter(Boolean);
     if (parts.length > 0) return parts.join(' · ');
   }

@@ -192,10 +192,10 @@ function noteBlock({ desc }: MapObject) {
 const facts = (item: MapObject) => html`
   <dl class="md-facts">
     <dt>${translateText('Folder')}</dt>
-    <dd id="mdFolder">${findFolder(item.folderId)?.name || translateText('Markers')}</dd>
-    <dt>${translateText('Created by you')}</dt>
+    <dd id="mdFolder">${findFolder(item.folderId)?.name || translateText('— No folder —')}</dd>
+    <dt>${translateText('Created')}</dt>
     <dd id="mdCreated">${formatDetailTime(item.createdAt)}</dd>
-    <dt>${translateText('Updated by you')}</dt>
+    <dt>${translateText('Updated')}</dt>
     <dd id="mdUpdated">${formatDetailTime(item.updatedAt)}</dd>
   </dl>
 `;

@@ -70,8 +70,10 @@ test('the sheet of a marker shows what is known, and only what the app can do wi
 
   const navigate = vi.fn();
   addPageActions({ navigateToPoint: navigate });
-  openMarkerDetail(createMapObject({ type: 'waypoint', latlng, name: '', photo: 'https://example.com/a.jpg' }));
-  expect(find('#mdPhoto')).toBeNull();
+  const photoLink = 'https://example.com/a.jpg';
+  const waypoint = createMapObject({ type: 'waypoint', latlng, name: '', photo: photoLink });
+  openMarkerDetail({ ...waypoint, folderId: null });
+  expect([find('#mdPhoto'), textOf('#mdFolder')]).toEqual([null, '— No folder —']);
   sheetButton('Navigate To')?.click();
   expect(navigate).toHaveBeenCalledWith(latlng, 'Waypoint 1');
   expect(isPanelOpen('markerDetailSheet')).toBe(false);

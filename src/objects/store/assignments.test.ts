@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { wrapLongitude } from '../../core/geo/utm';
 import {
   assignmentStatusLine,
   assignmentSummaryRows,
@@ -61,13 +62,14 @@ test('a printed sheet names the clues of the assignment and shows what is missin
 });
 
 test.each([
-  [0.00898, 10_000],
-  [1.8, 250_000],
-])('a square of %f degrees is printed at 1:%i', (size, scale) => {
+  [0.00898, 10_000, 0],
+  [0.4, 300_000, 0],
+  [0.4, 300_000, 179.8],
+])('a square of %f degrees is printed at 1:%i, also at longitude %f', (size, scale, lng) => {
   const corners = [
-    { lat: 0, lng: 0 },
+    { lat: 0, lng },
     { lat: Number.NaN, lng: 50 },
-    { lat: size, lng: size },
+    { lat: size, lng: wrapLongitude(lng + size) },
   ];
   const bounds = objectBounds({ latlngs: corners } as Partial<MapObject> as MapObject);
   expect(bounds && choosePrintScale(bounds, 8, 10)).toBe(scale);

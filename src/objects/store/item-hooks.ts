@@ -12,7 +12,8 @@ import type { MapObject } from './map-object';
 
 // The tool in use takes the map from these
 export const endMarkerMove = hook((): void => {});
-export const endAreaSelection = hook((): void => {});
+/** The map goes back to where the user had it, unless that doesn't show the place. */
+export const endAreaSelection = hook((_place?: LatLng): void => {});
 
 // Team Sync
 /** Who the user is for their team. `Unknown` is the callsign of users who have not chosen one. */

@@ -543,6 +543,11 @@ test('tracks among the lines and photos in the notes move to their places, once'
   expect(objectFolders().find(({ id }) => id === track.folderId)?.name).toBe('Tracks');
   expect(track.latlngs).toEqual([{ lat: 1, lng: 2 }]);
   expect(marker).toMatchObject({ folderId: 7, desc: 'Hut', photo });
+
+  changeItems([track], { folderId: 7 });
+  await persistMapItems();
+  await startAgain();
+  expect(mapObjects()[0].folderId).toBe(7);
 });
 
 test('a waiting save is made at once when the page is about to go', async () => {

@@ -1,6 +1,6 @@
 /** What the printed sheets of assignments need to know of the map items. */
 
-import { equatorRadius } from '../../core/geo/great-circle';
+import { equatorRadius, unwrapLine } from '../../core/geo/great-circle';
 import type { AssignmentPrintContext } from './item-hooks';
 import { isSameId, type MapObject } from './map-object';
 import { mapObjects } from './object-store';
@@ -10,13 +10,15 @@ import { periodOf } from './search-periods';
 export type PrintBounds = { south: number; west: number; north: number; east: number };
 
 const standardPrintScales = [5000, 10_000, 12_000, 24_000, 25_000, 50_000, 62_500, 100_000, 250_000];
+/** Beyond the standard ones, scales are multiples of this. */
+const largeScaleStep = 50_000;
 export const metresPerInch = 0.0254;
 
-/** Of the item's line or outline; null when it has none. */
+/** Of the item's line or outline; null when it has none. Over the date line the longitudes count on. */
 export function objectBounds({ latlngs }: MapObject): PrintBounds | null {
   const bounds = { south: Infinity, west: Infinity, north: -Infinity, east: -Infinity };
-  for (const { lat, lng } of latlngs ?? []) {
-    if (!Number.isFinite(lat) || !Number.isFinite(lng)) continue;
+  const corners = (latlngs ?? []).filter(({ lat, lng }) => Number.isFinite(lat) && Number.isFinite(lng));
+  for (const { lat, lng } of unwrapLine(corners)) {
     bounds.south = Math.min(bounds.south, lat);
     bounds.north = Math.max(bounds.north, lat);
     bounds.west = Math.min(bounds.west, lng);
@@ -40,7 +42,7 @@ export function choosePrintScale(
     (width * (1 + 2 * margin)) / (pageWidthInches * metresPerInch),
     (height * (1 + 2 * margin)) / (pageHeightInches * metresPerInch),
   );
-  return standardPrintScales.find((scale) => scale >= needed) ?? 250_000;
+  return standardPrintScales.find((scale) => scale >= needed) ?? Math.ceil(needed / largeScaleStep) * largeScaleStep;
 }
 
 /** Lines of at most this many characters; a longer word has its own line. */

@@ -108,7 +108,9 @@ export function completeOldItems(): void {
   const photos = mapObjects().filter((item) => migrateEmbeddedPhoto(item)).length;
   if (photos > 0) console.log(`[photos] moved ${photos} out of the notes`);
 
-  const lines = objectFolders().find(({ name }) => name === kindOf('line').folder);
+  const findFolderOf = (kind: string) => objectFolders().find(({ name }) => name === kindOf(kind).folder);
+  if (findFolderOf('track')) return; // since then, the user has filed them
+  const lines = findFolderOf('line');
   const tracks = mapObjects().filter(({ type, folderId }) => type === 'track' && isSameId(folderId, lines?.id));
   for (const track of tracks) Object.assign(track, { folderId: folderIdByName(kindOf('track').folder) });
   if (tracks.length > 0) console.log(`[folders] moved ${tracks.length} tracks to their own`);

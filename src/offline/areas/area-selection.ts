@@ -3,6 +3,7 @@
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
+import type { LatLng } from '../../core/geo/lat-lng';
 import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
@@ -123,9 +124,9 @@ function listenForEscape(): void {
 }
 
 /** A running download goes on. */
-export function cancelAreaSelect(): void {
+export function cancelAreaSelect(place?: LatLng): void {
   endAreaSelect();
-  state.view?.giveBack();
+  state.view?.giveBack(place);
 }
 
 function endAreaSelect(): void {

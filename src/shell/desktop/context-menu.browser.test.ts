@@ -9,6 +9,7 @@ import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
 import { activeTool, sketch } from '../../objects/drawing/tool-state';
 import { editingObject } from '../../objects/editor/edit-dialog';
+import { endAreaSelection } from '../../objects/store/item-hooks';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions } from '../../ui/page-actions';
@@ -102,6 +103,15 @@ test('the point becomes the new marker, the first point of a line, or a text in 
   open();
   click('Marker');
   await expect.poll(editingObject).toMatchObject({ type: 'marker', latlng: point });
+});
+
+test('what is chosen takes the place of a download selection, but copying leaves it', async () => {
+  const end = vi.fn();
+  endAreaSelection.connect(end);
+  runContextAction('copy', point.lat, point.lng);
+  expect(end).not.toHaveBeenCalled();
+  runContextAction('marker', point.lat, point.lng);
+  expect(end).toHaveBeenCalledWith(point);
 });
 
 test('an unsaved sketch is asked about, and to keep drawing is to leave the action', async () => {

@@ -5,6 +5,7 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { currentMap } from '../../map/map-view';
 import { isMovingMarker } from '../../objects/marker/marker-move';
+import { endAreaSelection } from '../../objects/store/item-hooks';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { handleMenuKey } from '../../ui/menu-keys';
 import { isDesktopLayout } from '../../ui/sheets';
@@ -92,6 +93,7 @@ export function closeDesktopContextMenu(): void {
 
 export function runContextAction(action: string, lat: number, lng: number): void {
   closeDesktopContextMenu();
+  if (action !== 'copy') endAreaSelection({ lat, lng });
   void mapActionAt(action, lat, lng);
 }
 
@@ -162,6 +164,7 @@ const menuButton = ({ label, glyph, column, row, action, onClick }: ButtonParts)
 
 function runExtra(extra: MapMenuExtra, { lat, lng }: LatLng): void {
   closeDesktopContextMenu();
+  endAreaSelection({ lat, lng });
   setTimeout(() => void attempt('map-menu-extra', () => extra.run(lat, lng)));
 }
 
