@@ -10,12 +10,19 @@ const state = moduleState(() => ({
   /** What each drawing was, by its uid. */
   taken: new Map<string, string>(),
   announced: new Set<string>(),
+  newestAt: 0,
 }));
+
+/** Who joins sends all that they have, one item after another: the first of them is news enough. */
+const floodGap = 2000; // ms
 
 /** The user hears of each item once. */
 export function announceItem(id: string, title: string, name: string, place: { lat?: number; lon?: number }): void {
   if (state.announced.has(id)) return;
   state.announced.add(id);
+  const isFlood = Date.now() - state.newestAt < floodGap;
+  state.newestAt = Date.now();
+  if (isFlood) return;
   announceNotice({ title, text: name || translateText('Untitled'), tag: id, ...place });
 }
 

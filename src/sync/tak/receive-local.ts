@@ -33,18 +33,16 @@ function takeEmbeddedItem(text: string, items: Item[]): boolean {
   // Of a member the session brings it, and a mere reference is followed by the item itself.
   if (isInSession(sender) || 'ref' in item) return true;
   if ('del' in item) removeRemoteObject(item.del, 'mesh');
-  else items.push(announceNew(item.data));
+  else items.push(item.data);
   return true;
 }
 
-function announceNew(data: Item): Item {
+function announceNew(data: Item): void {
   const id = String(data.id);
-  if (!findObject(id)) {
-    const place = readPlace(data.latlng) ?? readLine(data.latlngs)?.[0];
-    const title = data.latlng ? translateText('New marker on the map') : translateText('New shape on the map');
-    announceItem(id, title, String(data.name ?? ''), { lat: place?.lat, lon: place?.lng });
-  }
-  return { ...data, syncedAt: data.updatedAt ?? 0 };
+  if (findObject(id)) return;
+  const place = readPlace(data.latlng) ?? readLine(data.latlngs)?.[0];
+  const title = data.latlng ? translateText('New marker on the map') : translateText('New shape on the map');
+  announceItem(id, title, String(data.name ?? ''), { lat: place?.lat, lon: place?.lng });
 }
 
 const isOwnDrone = (uid: string): boolean => listDrones().some(({ id }) => uid === droneUid(id));
@@ -54,12 +52,14 @@ function onLocalTakFrame(frame: Uint8Array<ArrayBuffer>, from: string): void {
     takeEvent(frame, from);
     return;
   }
-  // What is for this device alone can be many items together.
+  // What is for this device alone can be many items together: a colleague who has just come hands over all.
   const items: Item[] = [];
   for (const text of cutOutEvents(new TextDecoder().decode(frame))) {
     if (!isOwnText(text) && !takeEmbeddedItem(text, items)) takeEvent(text, from);
   }
-  if (items.length > 0) applyRemoteItems(items, 'mesh');
+  if (items.length === 1) announceNew(items[0]);
+  const records = items.map((item) => ({ ...item, syncedAt: item.updatedAt ?? 0 }));
+  if (records.length > 0) applyRemoteItems(records, 'mesh');
 }
 
 function takeEvent(event: string | Uint8Array, from: string): void {
