@@ -99,7 +99,7 @@ export function decodeCotInput(input: unknown, now = Date.now()): CotRecord | nu
 }
 
 /** Whether the frame is XML from a device with this app, and no text that one has heard by radio and passes on. */
-export function isOwnCotEcho(frame: Uint8Array): boolean {
-  const text = new TextDecoder().decode(frame);
+export function isOwnCotEcho(frame: string | Uint8Array): boolean {
+  const text = typeof frame === 'string' ? frame : new TextDecoder().decode(frame);
   return text.includes('<event') && (text.includes('uid="QUARL.') || text.includes('BAO.F.QUARL.QUARL.'));
 }

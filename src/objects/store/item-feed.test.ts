@@ -41,8 +41,12 @@ test.each<[string, () => unknown, string[]]>([
   ['a new item from a peer', () => applyRemoteItem({ ...theirs, id: 'new', name: 'x' }, 'p1'), ['p1 +new']],
   ['a newer copy', () => applyRemoteItem({ ...theirs, updatedAt: start + 1 }, 'account'), ['account +theirs']],
   ['an old copy', () => applyRemoteItem(theirs, 'p1'), []],
-  ['a deletion by TAK', () => removeRemoteObject('theirs', 'tak'), ['tak -theirs@60']],
   ['a deletion of what isn’t here', () => removeRemoteObject('unknown', 'p1'), []],
+  [
+    'a deletion by TAK, which goes on to the others',
+    () => removeRemoteObject('theirs', 'tak'),
+    ['tak -theirs@60', 'here -theirs@60'],
+  ],
   [
     'a deletion by a peer, which goes on to the others',
     () => removeRemoteObject('theirs', 'p1', start + 5000),

@@ -69,13 +69,16 @@ test('a deleted item stays deleted, and a sender who does not know is told once'
   expect(itemTombstones.get('a')).toBeNull();
 });
 
-test('a deletion from elsewhere is remembered at its own time and passed on, but not to TAK and back', () => {
+test('a deletion from elsewhere is remembered at its own time and passed on', () => {
   for (const id of ['a', 'b']) applyRemoteItem(record({ id, name: id }), 'account');
   removeRemoteObject('a', 'account', now + 5);
-  removeRemoteObject('b', 'tak');
+  for (const id of ['b', 'device']) removeRemoteObject(id, 'tak');
   expect(mapObjects()).toHaveLength(0);
-  expect(itemTombstones.entries()).toEqual([['a', now + 5]]);
-  expect(sent).toEqual(['-a']);
+  expect(itemTombstones.entries()).toEqual([
+    ['a', now + 5],
+    ['b', now],
+  ]);
+  expect(sent).toEqual(['-a', '-b']);
 });
 
 test.each([

@@ -83,8 +83,9 @@ function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSour
   const now = deletionOf(item ?? { id, updatedAt: 0 }).time;
   const told = deletedAt ?? now;
   if (isMember(source) && time(item?.updatedAt) > told) return [];
+  if (source === 'tak' && !item) return []; // of a device
   // The clock of a member may run years ahead.
-  const deletion = source === 'tak' ? now : itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
+  const deletion = itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
   // What is gone doesn't come back, also where the clock that changed it last runs ahead of that of the deletion.
   return item ? [{ item, time: Math.max(deletion, time(item.updatedAt)) }] : [];
 }
@@ -95,12 +96,12 @@ export function removeRemoteObjects(deletions: readonly RemoteDeletion[], source
   if (gone.length === 0) return;
   const items = gone.map(({ item }) => item);
   items.forEach(leaveToCopy);
-  if (source !== 'tak') keepOwnFields(items); // its deletions aren’t remembered, and neither is this
+  keepOwnFields(items);
   dropObjects(items);
   const removed = gone.map(({ item: { id }, time }) => ({ id, time }));
   tellItems({ changed: followAssignments(), removed, from: { link: source } });
   scheduleObjectsSave();
-  if (source !== 'tak') resendDeletions(items.map(({ id }) => id));
+  resendDeletions(items.map(({ id }) => id));
 }
 
 export const removeRemoteObject = (id: ObjectId, source: MergeSource, time?: number): void =>

@@ -15,6 +15,7 @@ import { ownMember } from './identity';
 import { ItemQueue } from './item-queue';
 import { addSyncPeer, freezePeers, handlePeerHello, handlePeerLeft, handlePeerPosition, listSyncPeers } from './peers';
 import { type SavedSyncSession, sessionPlace } from './saved-session';
+import { noteTold } from './tell-in-turn';
 
 type Payload = Record<string, unknown>;
 
@@ -150,8 +151,11 @@ export class OpenSession implements ChannelEvents {
 
   #take(type: Arrival['type'], payloads: readonly Payload[], from: string): void {
     const queue = this.#queues.get(from) ?? this.#queues.get(everybody);
-    if (type === 'obj') queue?.notePassed(applyRemoteItems(payloads, from));
-    else {
+    if (type === 'obj') {
+      const taken = applyRemoteItems(payloads, from);
+      queue?.notePassed(taken);
+      noteTold(taken);
+    } else {
       const deletions = payloads.map(({ id, time }) => ({ id: id as ObjectId, time: readNumber(time) ?? undefined }));
       removeRemoteObjects(deletions, from);
     }

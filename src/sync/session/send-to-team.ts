@@ -1,18 +1,22 @@
 /** Hands all open links what the team should have: each change of an item, and the user's position every 4 s. */
 import { moduleState } from '../../core/module-state';
 import { gps, positionListeners, shownFixAgeMs } from '../../location/position/gps-state';
-import { itemFeed } from '../../objects/store/item-feed';
+import { itemFeed, type MergeSource } from '../../objects/store/item-feed';
 import { linkOpenings, type OwnPosition, openTeamLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
 import { freezeSilentPeers } from './peers';
+import { tellInTurn } from './tell-in-turn';
 
 const tickTime = 4000;
+/** What comes from there, not every member hears. */
+const nearbySources: readonly MergeSource[] = ['tak', 'mesh'];
 
 const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined, tickedAt: 0 }));
 
 /** Once, when the app has started. */
 export function startSendingToTeam(): void {
   itemFeed.add(({ changed, removed, from, isOwn }) => {
+    if (typeof from === 'object' && nearbySources.includes(from.link)) tellInTurn(changed);
     if (from !== 'here' || isOwn) return;
     for (const link of openTeamLinks()) {
       for (const { id } of changed) link.sendItem?.(id);

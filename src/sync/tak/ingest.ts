@@ -30,6 +30,8 @@ export type Hearing = {
   heardBy?: string;
   /** A server sends all that it has to a device that has just come. */
   isReplay?: boolean;
+  /** From a device with this app. */
+  isFromApp?: boolean;
 };
 
 /** Chat from TAK links, with the uid of its event. */
