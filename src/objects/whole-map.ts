@@ -15,7 +15,7 @@ export const withWarnings = (question: string): string =>
 export const confirmForWholeMap = async (question: string, options: DialogOptions): Promise<boolean> =>
   (await qConfirm(withWarnings(question), options)) && waitForItems();
 
-/** Milliseconds before the user is told what this waits for. */
+/** Milliseconds before the user is told what this waits for, and can stop it. */
 const patience = 500;
 
 /** False when the user gives up. */
@@ -24,7 +24,7 @@ async function waitForItems(): Promise<boolean> {
   const coming = untilPulled().finally(() => come.abort());
   await Promise.race([coming, wait(patience)]);
   if (!come.signal.aborted) {
-    const message = translateText('Waiting for map items from your other devices…');
+    const message = translateText('Items from your other devices are still arriving. They will be deleted, too.');
     await showModalDialog({ kind: 'alert', message, okLabel: translateText('Cancel'), signal: come.signal });
   }
   return come.signal.aborted;

@@ -108,11 +108,11 @@ test.each([true, false])(
     const clear = async () => {
       const clearing = confirmClearMap();
       expect(await answerDialog('ok')).toContain('This also changes the map on your other devices.');
-      await eventually(() => expect(document.querySelector('.q-dlg')?.textContent).toContain('Waiting for map items'));
+      await eventually(() => expect(document.querySelector('.q-dlg')?.textContent).toContain('still arriving'));
       return { clearing };
     };
     const { clearing: givenUp } = await clear();
-    await answerDialog('Cancel', 'Waiting for map items');
+    await answerDialog('Cancel', 'still arriving');
     await givenUp;
     expect(mapObjects()).toHaveLength(1);
 
