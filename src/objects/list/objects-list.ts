@@ -8,8 +8,8 @@ import { html } from '../../ui/markup';
 import { isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { deleteObjects } from '../store/deletion';
-import { teamWarning } from '../store/item-hooks';
 import { mapObjects, objectFolders, onObjectsChange, storeRevision } from '../store/object-store';
+import { withWarnings } from '../whole-map';
 import { filterItems, type ListEntry, listEntries } from './list-entries';
 import { showEntries, showNoEntries } from './list-view';
 import './objects-list.css';
@@ -70,7 +70,7 @@ export async function deleteAllObjects(): Promise<void> {
   }
   const isFiltered = items.length < mapObjects().length;
   const question = deleteQuestion(items.length, isFiltered ? filter : '');
-  const isSure = await qConfirm([question, teamWarning()].filter(Boolean).join('\n'), {
+  const isSure = await qConfirm(withWarnings(question), {
     title: isFiltered ? translateText('Delete filtered items') : translateText('Delete all items'),
     okLabel: translateText('Delete'),
     danger: true,
