@@ -155,12 +155,14 @@ test('the vector tiles, sprites and letters of the style are fetched for a vecto
       saved: { type: 'vector', tiles: ['pmtiles://a1/{z}/{x}/{y}'] },
     },
   });
+  fetchTile.mockImplementation(async (url) => (/json/.test(String(url)) ? Response.json({}) : new Response('tile')));
   await prefetchViewportTiles(false);
   await eventually(async () =>
     expect(await storedTiles()).toEqual(
       expect.arrayContaining([
         'https://vector.example/12/2139/1449',
         'https://style.example/sprite@2x.png',
+        'https://style.example/sprite@2x.json',
         'https://style.example/Noto%20Sans/0-255.pbf',
       ]),
     ),

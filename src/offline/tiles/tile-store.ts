@@ -51,8 +51,9 @@ export async function saveTile(cache: Cache, url: string): Promise<TileOutcome> 
   const response = await fetchTile(url, 'cors');
   if (response.status === 404) return 'empty';
   if (!response.ok) throw new Error(`tile: status ${response.status}`);
-  // A server that draws on request says so what it doesn't like about it.
-  if (/xml|json/.test(response.headers.get('Content-Type') ?? '')) throw new Error('tile: no image');
+  // A server that draws on request says so what it doesn't like about it. The list of a style's symbols is JSON itself.
+  const isReport = /xml|json/.test(response.headers.get('Content-Type') ?? '') && !/\.json\b/.test(url);
+  if (isReport) throw new Error('tile: no image');
   const bytes = await responseBytes(response);
   await cache.put(url, response);
   rememberWarmTile(url, true);
