@@ -4,6 +4,7 @@ import { archiveFolder, listPrivateArchiveFiles } from '../../archives/archive-f
 import { getArchiveFile, listArchives } from '../../archives/archive-list';
 import { archiveStore, downloadJobStore } from '../../archives/offline-stores';
 import { planTiles } from '../../archives/tile-maths';
+import { resetModuleState } from '../../core/module-state';
 import { removeArchiveFiles } from '../../testing/archive-files';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
@@ -183,6 +184,25 @@ test('a full storage ends the download with its message, frees the room, and the
   expect(await listDownloadJobs()).toMatchObject([{ id, status: 'error', quotaExceeded: true }]);
   put.mockRestore();
   await ended(await queueDownloadJob(request), 'done');
+});
+
+test('where the browser doesn’t answer for a cache, the download says what helps, holds up no other, and goes on then', async () => {
+  serveTiles();
+  const { match } = Cache.prototype;
+  const silent = vi.spyOn(Cache.prototype, 'match').mockImplementationOnce(() => new Promise(() => {}));
+  const { setTimeout: start } = globalThis;
+  const hurry = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void) => start(run, 0)) as never);
+  const id = await queueDownloadJob(request);
+  await ended(id, 'error');
+  hurry.mockRestore();
+  expect(events.at(-1)).toMatchObject({ error: expect.stringContaining('Close the browser and open it again') });
+  silent.mockImplementation(match);
+  await ended(await queueDownloadJob(request), 'done');
+  await queueIsIdle();
+  resetModuleState();
+  onDownloadJobEvent((event) => events.push(event));
+  resumeDownloadJobs();
+  await ended(id, 'done');
 });
 
 test('without the network the download waits, and goes on when it is back', async () => {

@@ -13,6 +13,7 @@ import { errorText } from '../../core/error-text';
 import { createListeners } from '../../core/listeners';
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
+import { wait } from '../../core/timing';
 import { defaultAreaName } from './area-archive';
 import {
   type DownloadJob,
@@ -22,10 +23,13 @@ import {
   scratchCacheName,
   takeDownloadJob,
 } from './download-job';
-import { runDownload } from './download-run';
+import { runDownload, SilentCacheError } from './download-run';
 import { pauseWorkerTileStore } from './worker-pause';
 
 export { type DownloadJob, type DownloadJobEvent, listDownloadJobs };
+
+/** For a browser that doesn't answer for its caches, in ms. */
+const deletionPatience = 5000;
 
 const state = moduleState(() => ({
   running: null as { id: string; stop: AbortController } | null,
@@ -126,6 +130,8 @@ async function runDownloadJob(job: DownloadJob): Promise<void> {
   const stop = new AbortController();
   state.running = { id: job.id, stop };
   let isPacking = false;
+  /** To the next start, as after a crash. */
+  let isPostponed = false;
   const save = async () => {
     if (!(await saveDownloadJob(job))) stop.abort();
   };
@@ -152,13 +158,15 @@ async function runDownloadJob(job: DownloadJob): Promise<void> {
     Object.assign(job, { status: 'done', bytes: record.size, warning: String(record.sourceMeta?.warning ?? '') });
     emitDownloadJobEvent({ type: 'done', job, record });
   } catch (error) {
-    if (!stop.signal.aborted) await failDownloadJob(job, error);
+    isPostponed = error instanceof SilentCacheError && !stop.signal.aborted;
+    if (isPostponed) emitDownloadJobEvent({ type: 'error', job, error: errorText(error), quotaExceeded: false });
+    else if (!stop.signal.aborted) await failDownloadJob(job, error);
     else if (isPacking) emitDownloadJobEvent({ type: 'cancelled', id: job.id });
   } finally {
     state.ended.add(job.id);
     state.running = null;
     pauseWorkerTileStore(false);
-    await deleteScratchCache(job.id);
+    if (!isPostponed) await deleteScratchCache(job.id);
   }
 }
 
@@ -173,7 +181,8 @@ async function failDownloadJob(job: DownloadJob, cause: unknown): Promise<void> 
 }
 
 async function deleteScratchCache(id: string): Promise<void> {
-  await caches.delete(scratchCacheName(id)).catch(() => {}); // the sweep takes it
+  const deletion = caches.delete(scratchCacheName(id)).catch(() => {}); // the sweep takes it
+  await Promise.race([deletion, wait(deletionPatience)]);
 }
 
 // Cancel

@@ -7,7 +7,9 @@ import type { PmtilesProgress, TileResult } from '../../archives/pmtiles-writer'
 import { isQuotaError } from '../../archives/storage-full-error';
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
 import { attempt } from '../../core/error-log';
+import { translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
+import { wait } from '../../core/timing';
 import { askToKeepData } from '../../ui/data-notice';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
@@ -19,6 +21,7 @@ export type RunReport = (phase: DownloadPhase, pack?: PmtilesProgress) => void;
 const reportInterval = 300; // ms
 const batchSize = 64;
 const connectionCheck = 10_000; // ms
+const cachePatience = 30_000; // ms
 /** A service that was there before is missed for about ten minutes. */
 const patience = 40; // connection checks
 /** One that has never answered can't be reached from here. */
@@ -27,12 +30,12 @@ const firstFailures = 16;
 /** `stop` ends the run with a failure. The job's counters follow the run. */
 export async function runDownload(job: DownloadJob, stop: AbortSignal, report: RunReport): Promise<ArchiveRecord> {
   void askToKeepData();
+  const cache = await openScratchCache(job.id);
   await makeRoom();
   const plan = planTiles({ ...job, ...job.bounds });
   job.total = plan.length;
   report('planning');
 
-  const cache = await caches.open(scratchCacheName(job.id));
   const held = await findHeldTiles(cache, plan);
   job.fetched = held.size;
   const reportAtTimes = limitReports(report);
@@ -49,6 +52,22 @@ export async function runDownload(job: DownloadJob, stop: AbortSignal, report: R
   report('packing');
   return saveAreaArchive(job, plan.length, unpackTiles(plan, cache, stop), (pack) =>
     pack.phase === 'finalizing' ? report('packing', pack) : reportAtTimes('packing', pack),
+  );
+}
+
+/** When a tab crashes, the browser can leave all questions about a cache unanswered until it is closed. */
+export class SilentCacheError extends Error {}
+
+async function openScratchCache(id: string): Promise<Cache> {
+  const open = async () => {
+    const cache = await caches.open(scratchCacheName(id));
+    await cache.match('/'); // whatever it answers
+    return cache;
+  };
+  const cache = await Promise.race([open(), wait(cachePatience)]);
+  if (cache) return cache;
+  throw new SilentCacheError(
+    translateText('The storage doesn’t answer. Close the browser and open it again: the download then goes on.'),
   );
 }
 
