@@ -1,5 +1,5 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
-import { fetchData } from '../core/fetch-data';
+import { fetchData, isWebPage } from '../core/fetch-data';
 import { READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { wait } from '../core/timing';
 import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile } from './app-cache';
@@ -84,14 +84,17 @@ const isMapImage = ({ destination }: Request, { headers }: Response): boolean =>
 export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const url = new URL(request.url);
   const isWorthKeeping = !isArchiveFile(url) && !isNoCacheApiHost(url.hostname);
+  const findCopy = async () => (isWorthKeeping ? findKeptAnywhere(request) : undefined);
   try {
-    const response = await fetchData(request);
+    const response = await fetch(request);
+    // Without a copy, it is handed on: the user may have typed the address of a page in place of a map's.
+    if (await isWebPage(response)) return (await findCopy()) ?? response;
     if (isWorthKeeping && response.ok && mayKeep(request, response)) {
       const isTile = isMapImage(request, response);
       keepAlive(isTile ? keepTile(request, response, READABLE_TILE_CACHE_NAME) : keep(request, response, CACHE_NAME));
     }
     return response;
   } catch {
-    return (isWorthKeeping ? await findKeptAnywhere(request) : undefined) ?? offline('');
+    return (await findCopy()) ?? offline('');
   }
 }

@@ -83,11 +83,11 @@ test.each([
   ['the description of a service’s tiles', 'https://tiles.openfreemap.org/planet'],
   ['another file of the app’s host', `${origin}/maps/manifest.json`],
   ['an answer of another host', 'https://example.test/feed?zone=4'],
-])('where a sign-in page comes for %s, a copy answers, or nothing does', async (_, url) => {
+])('a sign-in page that comes for %s isn’t kept, and a copy answers in its place', async (_, url) => {
   vi.stubGlobal('navigator', { onLine: false }); // not asked again
   const { answers, caches, listKept } = surroundWorker({ [url]: [signIn] });
   const lookAround = async () => (await caches.keys()).flatMap(listKept);
-  expect(await ask(url).catch(() => 'failed')).not.toMatchObject({ ok: true });
+  await ask(url);
   expect(await lookAround()).toEqual([]);
   await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, signIn()); // by an earlier version
   answers[url] = [say('good'), signIn];
