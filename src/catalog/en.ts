@@ -2131,6 +2131,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "the server stopped answering",
   "The server took too long to respond. Check your connection and try again.",
   "The sheet is white where no map tiles are saved.",
+  "The storage doesn’t answer. Close the browser and open it again: the download then goes on.",
   "The TAK server is out of reach. Its people and markers may be old until it is back.",
   "The team can’t be reached now. Your message stays in the field.",
   "The view could not be changed.",
