@@ -72,7 +72,7 @@ test('the sheet of a marker shows what is known, and only what the app can do wi
   addPageActions({ navigateToPoint: navigate });
   const photoLink = 'https://example.com/a.jpg';
   const waypoint = createMapObject({ type: 'waypoint', latlng, name: '', photo: photoLink });
-  openMarkerDetail({ ...waypoint, folderId: null });
+  openMarkerDetail(Object.assign(waypoint, { folderId: null }));
   expect([find('#mdPhoto'), textOf('#mdFolder')]).toEqual([null, '— No folder —']);
   sheetButton('Navigate To')?.click();
   expect(navigate).toHaveBeenCalledWith(latlng, 'Waypoint 1');
