@@ -47,6 +47,7 @@ test('one asks, the other accepts, both see each other online, and meet in a ses
 
   await ana.evaluate('openTeamSyncPanel()');
   await ana.locator('#syncCode').fill('RIDGE');
+  await expect(ana.getByText('Strangers can guess a code of fewer than 10 symbols')).toBeVisible();
   await ana.getByRole('button', { name: 'Start or join session' }).click();
   await ana.getByRole('button', { name: 'Continue' }).click();
   await expect(ana.locator('#syncActiveCode')).toHaveText('RIDGE');

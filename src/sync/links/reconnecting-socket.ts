@@ -3,8 +3,8 @@
  * the sender's to repeat.
  */
 import { errorText } from '../../core/error-text';
-import { probeFirstOpen } from './bridge-search';
 import type { LinkStatus } from './link-list';
+import { createSilenceWatch } from './silence-watch';
 
 /** Milliseconds. `random` answers from 0 up to 1. */
 type Waits = { baseDelayMs?: number; maxDelayMs?: number; random?: () => number };
@@ -43,8 +43,6 @@ export function reconnectDelayMs(
 }
 
 // Milliseconds
-const firstSilence = 45_000;
-const longestSilence = 360_000;
 /** On a slow line a new socket opens after all that waits there. */
 const patience = 60_000;
 /** What is heard so shortly after something was sent can be older. */
@@ -54,39 +52,6 @@ const crossing = 5000;
 const longestWrite = 1000;
 /** Characters a millisecond. No browser tells what still waits in the system, which can be all items. */
 const slowestLine = 2;
-
-/**
- * An access point can swallow all data and close nothing. So after a silence a second socket is opened to the same place,
- * and closed at once. While nobody speaks, that is done less and less often.
- */
-export function createSilenceWatch(urls: readonly string[], getTimeLimit: () => number, onLost: () => void) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let pause = firstSilence;
-
-  function begin(next = firstSilence): void {
-    pause = next;
-    clearTimeout(timer);
-    const current = setTimeout(async () => {
-      for (let attempt = 0; attempt < 2; attempt++) {
-        const isThere = (await probeFirstOpen(urls, { timeoutMs: getTimeLimit() })) !== null;
-        if (timer !== current) return;
-        if (isThere) return begin(Math.min(2 * pause, longestSilence));
-      }
-      onLost();
-    }, pause);
-    timer = current;
-  }
-
-  return {
-    begin,
-    /** Something was sent that matters. It doesn't put off a check that is near. */
-    hurry: () => pause > firstSilence && begin(),
-    end(): void {
-      clearTimeout(timer);
-      timer = undefined;
-    },
-  };
-}
 
 export function createReconnectingSocket(options: Options): ReconnectingSocket {
   const { url, timeoutMs = 10_000, connect = (address: string) => new WebSocket(address) } = options;

@@ -5,9 +5,9 @@ import { services } from '../../core/services';
 import { wait } from '../../core/timing';
 import type { ChatMessage } from './chat-message';
 import type { LinkStatus } from './link-list';
-import { createSilenceWatch } from './reconnecting-socket';
 import type { Room, RoomEvents } from './room-library';
 import type { ChannelEvents, SessionChannel, SyncMessageType } from './session-channel';
+import { createSilenceWatch } from './silence-watch';
 
 export type RoomLibrary = {
   enterRoom(code: string, events: RoomEvents): Room;

@@ -6,6 +6,7 @@ import { followTeam } from './team-sync-panel';
 export { leaveTeamSession as leaveSyncSession } from '../session/team-session';
 export { discoverSyncBridge } from './find-bridge';
 export {
+  checkSyncCode,
   joinSyncSession,
   randomSyncCode,
   selectQuickMode,

@@ -11,7 +11,7 @@ import { OvertakenError } from '../links/link-list';
 import { defaultCallsign } from '../session/callsign';
 import { teamSyncIdentity } from '../session/identity';
 import { loadSavedSession } from '../session/saved-session';
-import { generateSessionCode } from '../session/session-code';
+import { codeLength, generateSessionCode, normalizeSessionCode } from '../session/session-code';
 import { sharePosition } from '../session/share-position';
 import { isTeamSyncConnected, joinTeamSession, type SyncTransport, setSyncTeam } from '../session/team-session';
 
@@ -31,6 +31,7 @@ export function fillJoinForm(): void {
     selectSyncTransport(saved.transport);
   }
   fillDefaultCallsign();
+  checkSyncCode();
 }
 
 export function fillDefaultCallsign(): void {
@@ -69,6 +70,7 @@ export function selectSyncTransport(transport: SyncTransport): void {
   }
   field('syncQuickInternet').ariaPressed = String(transport === 'p2p');
   field('syncRelayRow').hidden = transport !== 'lan';
+  checkSyncCode();
   if (transport !== 'lan') return;
   showMoreOptions(true);
   const code = (text: string): string => `<code translate="no">${text}</code>`;
@@ -96,6 +98,15 @@ function showMoreOptions(isShown: boolean): void {
 }
 
 export const toggleSyncAdvanced = (): void => showMoreOptions(Boolean(field('syncAdvanced').hidden));
+
+/** The public servers on which members meet tell everybody enough to try all short codes within seconds. */
+export function checkSyncCode(): void {
+  const { length } = normalizeSessionCode(textOf('syncCode'));
+  field('syncCodeNote').textContent =
+    state.transport === 'p2p' && length > 0 && length < codeLength
+      ? translateText('Strangers can guess a code of fewer than {n} symbols, and join.', { n: codeLength })
+      : '';
+}
 
 export function randomSyncCode(): void {
   setSessionCode(generateSessionCode());

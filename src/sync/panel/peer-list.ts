@@ -6,6 +6,7 @@ import { unknownName } from '../../core/i18n/unknown-name';
 import { draw, html, nothing, repeat } from '../../ui/markup';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { countLivePeers, isPositionCurrent, listSyncPeers, removeFrozenPeers, type SyncPeer } from '../session/peers';
+import { getSyncStatus } from '../session/team-session';
 import { removeFrozenContacts } from '../tak/contacts';
 
 export function clearStaleContacts(): void {
@@ -21,9 +22,21 @@ export function renderPeerList(): void {
   const list =
     peers.length > 0
       ? html`<ul class="sync-peers ui-group">${repeat(peers, ({ peerId }) => peerId, peerRow)}</ul>`
-      : html`<p class="ui-empty">${translateText('Waiting for peers to join…')}</p>`;
+      : html`<p class="ui-empty sync-waiting">${translateText('Waiting for peers to join…')}</p>`;
   const stale = peers.length > live ? staleRow(peers.length - live) : nothing;
-  draw('syncPeerList', html`<h3 class="sync-title">${title}</h3>${list}${stale}`);
+  draw(
+    'syncPeerList',
+    html`<h3 class="sync-title">${title}</h3>${list}<p class="sync-note sync-advice">${meetingAdvice()}</p>${stale}`,
+  );
+}
+
+/** What keeps members apart who should find each other over the internet. */
+function meetingAdvice(): string {
+  const { transport, linkStatus } = getSyncStatus();
+  if (transport !== 'p2p' || countLivePeers() > 0) return '';
+  return linkStatus === 'connecting'
+    ? translateText('Connecting to the internet… Without a signal, leave and choose "Local network".')
+    : translateText('The clocks of all devices must be right, or they don’t find each other.');
 }
 
 const peerRow = (peer: SyncPeer) => html`

@@ -19,7 +19,8 @@ import { fillDefaultCallsign, joinSyncSession, setSessionCode } from './join-for
 export async function copySyncCode(): Promise<void> {
   const code = getSessionCode();
   if (!code) return;
-  if (await copyText(code)) showToast(translateText('Session code copied: {code}', { code }));
+  if (await copyText([code, localNetworkAdvice()].join('\n').trim()))
+    showToast(translateText('Session code copied: {code}', { code }));
   else showToast(translateText('Code: {code}', { code }), { type: 'warn' });
 }
 
@@ -29,18 +30,23 @@ export async function shareSyncCode(): Promise<void> {
   if (!navigator.share) return copySyncCode();
   const text = [
     translateText('Join my map session — code: {code}', { code }),
+    localNetworkAdvice(),
     translateText('(needs QUARLITH {APP_VERSION} or newer)', { APP_VERSION }),
-  ].join('\n');
+  ];
   const title = translateText('Join my QUARLITH session');
-  await navigator.share({ title, text }).catch(() => {}); // the user has closed the sheet
+  await navigator.share({ title, text: text.filter(Boolean).join('\n') }).catch(() => {}); // the user has closed the sheet
 }
 
 /** A code alone leads to a session on the internet. Empty for a session that is there. */
-function localNetworkHint(): string {
+function relayAddress(): string {
   const { transport, bridgeUrl } = loadSavedSession() ?? {};
   if (transport !== 'lan' || !bridgeUrl) return '';
-  const address = isOnThisDevice(bridgeUrl) ? translateText("the relay's address") : bridgeUrl;
-  return translateText('Local network: choose it and enter {address} before scanning', { address });
+  return isOnThisDevice(bridgeUrl) ? translateText("the relay's address") : bridgeUrl;
+}
+
+export function localNetworkAdvice(): string {
+  const address = relayAddress();
+  return address && translateText('To join, choose "Local network" and enter {address}', { address });
 }
 
 const state = moduleState(() => ({ closeQr: undefined as (() => void) | undefined }));
@@ -50,7 +56,8 @@ export const closeSyncQR = (): void => state.closeQr?.();
 export async function showSyncQR(): Promise<void> {
   const code = getSessionCode();
   if (!code) return showToast(translateText('No active session'), { type: 'warn' });
-  const hint = localNetworkHint();
+  const address = relayAddress();
+  const hint = address && translateText('Local network: choose it and enter {address} before scanning', { address });
   const closed = openDialogBox<void>('syncQrModal', undefined, (close) => {
     state.closeQr = close;
     return html`

@@ -10,6 +10,7 @@ import { getSyncStatus, isJoiningTeamSync, isTeamSyncConnected, type TeamSyncSta
 import { fillJoinForm } from './join-form';
 import { renderLinkSections, showRadioSection } from './link-sections';
 import { renderPeerList } from './peer-list';
+import { localNetworkAdvice } from './session-code';
 import './team-sync-panel.css';
 
 const panelId = 'teamSyncPanel';
@@ -45,6 +46,7 @@ function renderPanel(): void {
   element('syncGpsNotice').hidden = ownPosition() !== null;
   element('syncActiveCode').textContent = status.code;
   element('syncTransportName').textContent = transportNames()[status.transport];
+  element('syncLocalAdvice').textContent = localNetworkAdvice();
   if (isTeamSyncConnected()) renderPeerList();
   renderLinkSections();
 }

@@ -2,7 +2,7 @@
 
 /** Without letters and digits that look alike. */
 const sessionCodeAlphabet = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789+=*#$%@-';
-const codeLength = 10;
+export const codeLength = 10;
 
 export function generateSessionCode(): string {
   let code = '';
