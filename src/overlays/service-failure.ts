@@ -49,11 +49,13 @@ export function warnIfOverlayStaysBlank(key: string, isRenewal = false): void {
       if (!failure) state.known.delete(key);
       if (!failure || isKnown || !isOverlayOnMap(key)) return;
       state.known.add(key);
-      const message = translateText('{name} could not be loaded here: {reason}', {
-        name: overlayName(key),
-        reason: tileFailureReason(failure),
-      });
-      showToast(message, { type: 'warn', duration: 8000 });
+      warnOfMissingTiles(overlayName(key), failure);
     },
   );
+}
+
+export function warnOfMissingTiles(name: string, failure: unknown): void {
+  const reason = tileFailureReason(failure);
+  const message = translateText('{name} could not be loaded here: {reason}', { name, reason });
+  showToast(message, { type: 'warn', duration: 8000 });
 }

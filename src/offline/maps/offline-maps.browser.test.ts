@@ -158,6 +158,7 @@ test('a map that another tab removes leaves the list and the map here, with a me
 test('the relief finds another source when its archive is deleted', async () => {
   const { id, fileName } = await importPmtilesFile(await makeFile('Relief.pmtiles'), undefined, { kind: 'dem' });
   await loadOfflineArchives();
+  map.jumpTo({ center: [7.5, 45.5], zoom: 12 });
   await refreshTerrainSource();
   expect(terrainDemSource().url).toBe(`pmtiles://${fileName}`);
   const removing = removeOfflineArchive(id);

@@ -1,6 +1,7 @@
 /** The overlays in the Layers panel: their switches, and the list of those that are on. */
 import { applyConnectivityChange, followClock } from './live-overlays';
 import { refreshLayersPanel } from './refresh-layers-panel';
+import { followRelief } from './relief';
 
 export {
   setOverlayOpacity as setOverlayItemOpacity,
@@ -13,4 +14,5 @@ export { refreshLayersPanel };
 export function start(): void {
   applyConnectivityChange(); // the network may be gone already
   followClock();
+  followRelief();
 }
