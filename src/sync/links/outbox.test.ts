@@ -57,6 +57,7 @@ test('who is away gets what was said when they are back, also after a reload, un
   away.turn('reconnecting');
   expect(away.turn('open')).toEqual(['verdict', 'found her']);
   away.hear();
+  vi.advanceTimersByTime(minute);
   away.turn('reconnecting');
   expect([away.turn('open'), never.turn('open')]).toEqual([[], []]);
 });

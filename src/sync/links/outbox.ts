@@ -74,7 +74,7 @@ export function sayToTakLinks(event: string): boolean {
   return links.length > 0;
 }
 
-/** For those who have just come to a place. */
+/** For those who have just come to a place. What they have heard already is known by its id. */
 export function sayAgain(place: string): void {
   const links = openTeamLinks().filter((link) => link.place?.() === place);
   for (const entry of readEntries()) if (entry.place === place) for (const link of links) tell(link, entry.news);
@@ -87,6 +87,4 @@ export function forgetPlace(place: string): void {
   if (others.length < entries.length) writeEntries(others);
 }
 
-linkOpenings.add((link) => {
-  for (const { place, news, heardAt } of readEntries()) if (place === link.place?.() && !heardAt) tell(link, news);
-});
+linkOpenings.add(({ place }) => place && sayAgain(place()));

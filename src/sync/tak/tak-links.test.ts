@@ -13,7 +13,7 @@ import frames from '../../testing/tak-frames.json';
 import { findFreePort, startTool, stopTool } from '../../testing/tool-process';
 import type { ChatMessage } from '../links/chat-message';
 import { getAtakStatus, getTakServerStatus } from '../links/link-hooks';
-import { openTeamLinks } from '../links/link-list';
+import { openTeamLinks, registerTeamLink } from '../links/link-list';
 import { sendTeamChat } from '../links/outbox';
 import { teamEvents } from '../links/team-events';
 import { teamSyncIdentity } from '../session/identity';
@@ -106,13 +106,18 @@ test('a TAK server brings the others all that the user shares, and the user what
   await expect.poll(() => findObject('tak:D-1')).toBeUndefined();
 });
 
-test('a lost relay is shown, and comes back', async () => {
+test('a lost relay is shown, and when it comes back, it is told what others have heard meanwhile', async () => {
   tool = await startTool('relay', port);
   await connectTakServer(`ws://127.0.0.1:${port}`);
   await stopTool(tool);
   await expect.poll(getTakServerStatus).toBe('reconnecting');
+  registerTeamLink({ status: () => 'open', hearsCot: false, sendChat: ({ id }) => id === 'c1' });
+  const ts = Date.now() - 7_200_000;
+  sendTeamChat({ id: 'c1', type: 'text', content: 'Found her', from: 'pself0001', ts } as ChatMessage);
   tool = await startTool('relay', port);
+  const other = await joinServer();
   await expect.poll(getTakServerStatus).toBe('open');
+  await expect.poll(() => other.find('Found her')).toContain(` time="${new Date(ts).toISOString().slice(0, -5)}Z"`);
 });
 
 test('where nobody listens, connecting fails and ends', async () => {

@@ -64,7 +64,7 @@ const connected = (cable: CableInfo | null, status: LinkStatus) => html`
 
 const offerToTell = () => html`
   <p class="sync-note">
-    ${translateText('The app has found this bridge by itself. It hears nothing of you until you connect it.')}
+    ${translateText('The app has found this bridge by itself and only listens. Connect it to send your position and chat there, too.')}
   </p>
   ${linkButton({ label: translateText('Connect ATAK Bridge'), press: () => connectBridge(getAtakAddress()), isPrimary: true })}
 `;
