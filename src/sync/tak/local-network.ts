@@ -107,10 +107,10 @@ async function leave({ mesh, listeners }: Stay): Promise<void> {
   for (const listener of listeners) await listener.remove().catch(() => {});
 }
 
-/** True when it was handed on. Nobody confirms it. */
-export function sendOnLocalTakNetwork(channel: 'sa' | 'chat', text: string): boolean {
+/** True when it was handed on. `onSent` is called when it has left the device: nobody confirms it. */
+export function sendOnLocalTakNetwork(channel: 'sa' | 'chat', text: string, onSent = (): void => {}): boolean {
   if (!isLocalTakNetworkOpen()) return false;
-  state.stay?.mesh.send({ channel, text }).catch(() => {});
+  state.stay?.mesh.send({ channel, text }).then(onSent, () => {});
   return true;
 }
 
