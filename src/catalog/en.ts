@@ -2086,7 +2086,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "the answer is larger than 64 MB",
   "The app details are too long.",
   "the app did not answer while this plugin was running",
-  "The app has found this bridge by itself. It hears nothing of you until you connect it.",
+  "The app has found this bridge by itself and only listens. Connect it to send your position and chat there, too.",
   "the app loads from secure addresses only, so try the link with https://",
   "The ATAK bridge is out of reach. Its detections and positions may be old until it is back.",
   "The ATAK/soRD cable link was lost. Its detections and positions may be old.",
