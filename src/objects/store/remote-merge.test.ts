@@ -82,12 +82,13 @@ test('a deletion from elsewhere is remembered at its own time and passed on', ()
 });
 
 test.each([
-  ['leaves what a member has changed after it', now - 1, 'peer', 1],
-  ['removes what a member has changed before it', now + 5, 'peer', 0],
-  ['removes what the account says', now - 1, 'account', 0],
-])('a deletion from elsewhere %s', (_, deletedAt, source, expected) => {
-  addMapObject({ id: 'a', type: 'marker', latlng: place });
-  removeRemoteObject('a', source, deletedAt);
+  ['leaves what a member has changed after it', 'a', now - 1, 'peer', 1],
+  ['removes what a member has changed before it', 'a', now + 5, 'peer', 0],
+  ['removes what the account says', 'a', now - 1, 'account', 0],
+  ['leaves what a TAK user has drawn again, of which the account knows nothing', 'tak:a', now - 1, 'account', 1],
+])('a deletion from elsewhere %s', (_, id, deletedAt, source, expected) => {
+  addMapObject({ id, type: 'marker', latlng: place });
+  removeRemoteObject(id, source, deletedAt);
   expect(mapObjects()).toHaveLength(expected);
 });
 

@@ -77,12 +77,16 @@ export const applyRemoteItem = (outside: unknown, source: MergeSource): void =>
 
 type RemoteDeletion = { id: ObjectId; time?: number };
 
-/** The item, if this deletes it. What has changed after a member's deletion stays. */
+/** The account decides about the items that it has. It has none of TAK devices. */
+const isDecided = (id: ObjectId, source: MergeSource): boolean =>
+  source === 'account' && !String(id).startsWith('tak:');
+
+/** The item, if this deletes it. What has changed after a deletion stays. */
 function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSource) {
   const item = findObject(id);
   const now = deletionOf(item ?? { id, updatedAt: 0 }).time;
   const told = deletedAt ?? now;
-  if (isMember(source) && time(item?.updatedAt) > told) return [];
+  if (!isDecided(id, source) && time(item?.updatedAt) > told) return [];
   if (source === 'tak' && !item) return []; // of a device
   // The clock of a member may run years ahead.
   const deletion = itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
