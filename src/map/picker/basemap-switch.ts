@@ -2,7 +2,7 @@
 
 import { areArchivesReadable, offlineArchives } from '../../archives/archive-list';
 import { type ArchiveRecord, tileAreaOf } from '../../archives/archive-record';
-import { recordError } from '../../core/error-log';
+import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
@@ -109,7 +109,7 @@ export async function changeBaseLayer(key: string): Promise<void> {
     await showBasemap(key, isNewest);
     const archive = id === null ? undefined : findSavedMap(id);
     // At start-up the stored basemap is opened again, at the stored place.
-    if (archive && key !== replacedKey && isNewest()) goToArchiveArea(archive);
+    if (archive && key !== replacedKey && isNewest()) await attempt('archive-goto', () => goToArchiveArea(archive));
   } catch (error) {
     recordError(error, 'basemap-switch');
     console.error('[basemap] switch failed', error);

@@ -18,7 +18,7 @@ export const toDownload = ({ key, url, maxZoom }: TileSource): OverlayDownloadSo
   shift: rasterZoomOffset(),
 });
 
-/** Public servers that draw on request would have too much to do for a whole area; the user's own are theirs. */
+/** Of the servers that draw on request, only those that the user has added are asked for a whole area. */
 const userWmsSources = (): TileSource[] =>
   activeOverlays().flatMap(([key, layer]) =>
     key.startsWith('custom:') && '_url' in layer && layer.options._isWms

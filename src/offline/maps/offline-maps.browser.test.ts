@@ -12,6 +12,7 @@ import { writePmtilesArchive } from '../../archives/pmtiles-writer';
 import { getErrorLog } from '../../core/error-log';
 import { setHost } from '../../core/host';
 import { services } from '../../core/services';
+import { settings } from '../../core/settings/settings';
 import { wait } from '../../core/timing';
 import { currentBaseKey, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
@@ -141,6 +142,15 @@ test('the map lets go of an archive before it is deleted, as basemap and as over
   await removing;
   expect([currentBaseKey(), activeOverlays(), offlineArchives()]).toEqual(['osm', [], []]);
   expect(document.querySelector('#baseLayerSelect [data-archives]')).toBeNull();
+});
+
+test('the next start doesn’t look for a removed map that this one could not open', async () => {
+  const { id } = await saveMap('Ridge');
+  settings.baseLayer = `archive:${id}`;
+  const removing = removeOfflineArchive(id);
+  await answerDialog('Remove');
+  await removing;
+  expect(settings.baseLayer).toBe('osm');
 });
 
 test('a map that another tab removes leaves the list and the map here, with a message', async () => {

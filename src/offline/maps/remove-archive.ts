@@ -3,6 +3,8 @@ import { forgetMountedArchive } from '../../archives/archive-reader';
 import { attempt, recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { translateText } from '../../core/i18n/translation';
+import { settings } from '../../core/settings/settings';
+import { scheduleSettingsSave } from '../../core/settings/settings-storage';
 import { currentBaseKey, overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { switchOverlay } from '../../map/overlays/overlay-switch';
@@ -38,6 +40,10 @@ export async function removeOfflineArchive(id: string): Promise<void> {
 export async function releaseArchive(id: string): Promise<void> {
   const key = `archive:${id}`;
   if (currentBaseKey() === key) await changeBaseLayer('osm');
+  else if (settings.baseLayer === key) {
+    settings.baseLayer = currentBaseKey(); // the start could not open it, and would try again
+    scheduleSettingsSave();
+  }
   if (isOverlayOnMap(key)) switchOverlay(key, false);
   overlayLayers.delete(key);
   registeredArchives().delete(id);
