@@ -5,6 +5,7 @@ import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { MapView } from '../../map/map-view';
 import { activeOverlays, isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
+import { preferredName } from '../../map/renderer/label-language';
 import { registeredArchives } from '../../map/renderer/registered-archives';
 import { makeArchiveRecord } from '../../testing/archives';
 import { eventually } from '../../testing/eventually';
@@ -94,16 +95,18 @@ test('a basemap is laid over the basemap with its saved opacity, at first so tha
   expect(isOverlayOnMap('base:vector:vt-eclipse')).toBe(false);
 });
 
-test('a saved vector map is laid over the basemap without its background', async () => {
+test('a saved vector map is laid over the basemap without its background, with names in the user’s language', async () => {
   registeredArchives().set('a1', {
     id: 'a1',
     record: makeArchiveRecord({ id: 'a1', tileType: 1 }),
     tileUrl: 'test-tiles://a1',
     isVector: true,
-    metadata: { vector_layers: [{ id: 'roads', fields: {} }] },
+    metadata: { vector_layers: [{ id: 'roads', fields: { name: 'String' } }] },
   });
   await addStackLayerFromSelect('archive:a1');
-  expect(drawn()).toEqual(['fill', 'line', 'circle'].map((shape) => `gl-ov-archive:a1-map-roads-${shape}`));
+  const idOf = (part: string) => `gl-ov-archive:a1-map-roads-${part}`;
+  expect(drawn()).toEqual(['fill', 'line', 'circle', 'label'].map(idOf));
+  expect(map.getLayoutProperty(idOf('label'), 'text-field')).toEqual(preferredName());
 });
 
 test('a saved map that can’t be read is refused with a message and changes nothing', async () => {
