@@ -1,12 +1,17 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { resetModuleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
+import { kvStore, partingStore } from '../../core/storage/key-value-store';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { deleteObject } from '../../objects/store/deletion';
+import { leaveChanges } from '../../objects/store/item-journal';
 import { addMapObjects, changeItems } from '../../objects/store/local-changes';
 import { findObject, mapObjects, objectFolders, opPeriods } from '../../objects/store/object-store';
-import { loadMapItems } from '../../objects/store/persistence';
+import { loadMapItems, persistMapItems } from '../../objects/store/persistence';
 import { applyRemoteItem } from '../../objects/store/remote-merge';
 import { createSearchPeriod } from '../../objects/store/search-periods';
+import { itemTombstones } from '../../objects/store/tombstones';
+import { eventually } from '../../testing/eventually';
 import { recordSent } from '../../testing/item-feed';
 import { showPageFrame } from '../../testing/page-frame';
 import { quarlUndo } from '../../ui/undo-banner';
@@ -22,6 +27,8 @@ beforeEach(() => {
   const view = { getCenter: () => latlng, getZoom: () => 12, setView, getSource() {}, getLayer() {} };
   setCurrentMap(view as unknown as MapView);
 });
+
+afterEach(persistMapItems); // what waits would be saved by the next test
 
 test('a snapshot brings back the map as it was, whatever was changed since, and tells the team', async () => {
   const period = createSearchPeriod('Day 1');
@@ -103,4 +110,38 @@ test('a map of which nothing can be read leaves the present one alone', async ()
   const before = [...mapObjects()];
   await expect(openSnapshot({ objects: [{}] }, '')).rejects.toThrow('Nothing in this map could be read');
   expect(mapObjects()).toEqual(before);
+});
+
+test.each([
+  ['that the device has no room for leaves the present one in the storage', true, ['both', 'old']],
+  ['is there again when the page was closed before it was stored', false, ['both', 'new']],
+])('a large map %s', async (_, isFull, expected) => {
+  for (const store of [kvStore, partingStore]) await store.clear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const add = (name: string) => addMapObjects([{ id: name, type: 'marker', latlng, name }]);
+  add('both');
+  const snapshot = snapshotMap();
+  const desc = 'x'.repeat(400); // together too long for the local storage
+  const places = Array.from({ length: 300 }, (_, index) => ({ lat: 1, lng: index / 9 }));
+  const large = places.map((latlng, id) => ({ id, type: 'marker', name: 'new', desc, latlng }));
+  add('old');
+  expect(await persistMapItems()).toBe(true);
+
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  if (isFull) {
+    put.mockImplementation(() => {
+      throw new DOMException('full', 'QuotaExceededError');
+    });
+  }
+  const opened = openSnapshot({ ...snapshot, objects: [...snapshot.objects, ...large] }, '');
+  if (isFull) expect((await opened).isSaved).toBe(false);
+  else await eventually(() => expect(mapObjects()).toHaveLength(301));
+  applyRemoteItem({ id: 'old', type: 'marker', latlng, updatedAt: 1 }, 'peer');
+  expect(findObject('old')).toBeUndefined();
+
+  leaveChanges();
+  resetModuleState();
+  await loadMapItems();
+  expect(new Set(mapObjects().map(({ name }) => name))).toEqual(new Set(expected));
+  expect(itemTombstones.get('old') === null).toBe(isFull);
 });

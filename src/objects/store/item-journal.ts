@@ -4,11 +4,14 @@ import { type JournalEntry, maxEntryLength, openJournal, type Receipts } from '.
 import type { MapFolder, MapObject, ObjectId, SearchPeriod } from './map-object';
 import { pickFields } from './object-fields';
 import { findObject, objectFolders, opPeriods } from './object-store';
+import { itemTombstones } from './tombstones';
 
 type ListChange<Item> = { changed: Item[]; removed: ObjectId[] };
 export type ItemsEntry = {
   objects: MapObject[];
   deleted: [id: string, time: number][];
+  /** Those of them that aren't stored anywhere else. */
+  waiting?: [id: string, time: number][];
   folders: ListChange<MapFolder>;
   periods: ListChange<SearchPeriod>;
 };
@@ -55,9 +58,11 @@ const isEmpty = ({ changed, removed }: ListChange<unknown>): boolean => changed.
 function writeEntry(): void {
   if (!state.isDue) return;
   state.isDue = false;
+  const waiting = itemTombstones.waiting();
   const entry: ItemsEntry = {
     objects: [...state.changed].flatMap((id) => findObject(id) ?? []),
     deleted: [...state.deleted],
+    waiting: [...state.deleted].filter(([id]) => waiting.has(id)),
     folders: compareLists(state.folders, objectFolders()),
     periods: compareLists(state.periods, opPeriods()),
   };

@@ -173,6 +173,13 @@ function putEntry(lists: ItemLists, { content }: LeftEntry): ItemLists {
   };
 }
 
+/** Deletions that the closed pages had not stored yet, unless the items are back. */
+function takeDeletions(left: readonly LeftEntry[], objects: readonly MapObject[]): void {
+  const there = new Set(objects.map(({ id }) => String(id)));
+  const waiting = left.flatMap(({ content }) => content.waiting ?? []);
+  for (const [id, time] of waiting) if (!there.has(id)) itemTombstones.bury(id, time);
+}
+
 const noItems: ItemLists = { objects: [], folders: [], periods: [] };
 
 /**
@@ -188,6 +195,7 @@ export async function readItems(withLeft: boolean): Promise<{ known: ItemLists; 
   if (stored === known && left.length === 0) return null;
   const knownLists = isLost(known, stored) ? noItems : listsOf(known);
   const storedLists = left.reduce(putEntry, listsOf(stored));
+  takeDeletions(left, storedLists.objects);
   const found = stored.texts.get(headKey);
   if (found != null && !isList(found)) state.damaged.set(headKey, found);
   state.left.push(...left);
@@ -276,6 +284,7 @@ export async function writeItems(lists: ItemLists): Promise<'written' | 'unchang
   const { stored: before, left } = state;
   const damaged = new Map(state.damaged);
   const last = lastEntry();
+  const deletions = itemTombstones.waiting();
   const next = await describe({ ...lists, objects: [...lists.objects] }, before);
   const { head, texts, parts } = next;
   const receipts = signEntries(before.head?.receipts, left, last);
@@ -300,6 +309,7 @@ export async function writeItems(lists: ItemLists): Promise<'written' | 'unchang
     return 'written';
   }, 'lasting');
   if (result === 'outdated') return result;
+  itemTombstones.storeWaiting(deletions); // before the entries that have them go
   state.stored = result === 'written' ? next : { ...before, parts };
   for (const key of damaged.keys()) state.damaged.delete(key);
   state.left = state.left.filter((entry) => !left.includes(entry));

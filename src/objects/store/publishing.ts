@@ -24,5 +24,6 @@ export type OwnChange = { changed?: readonly MapObject[]; removed?: readonly Map
 export function publishChange({ changed = [], removed = [], isOwn = false }: OwnChange): void {
   if (!isOwn) changed.forEach(renewTime);
   const deletions = removed.map(deletionOf).map(({ id, time }) => ({ id, time: itemTombstones.bury(id, time) }));
+  if (changed.length > 0) itemTombstones.waitForItems(removed.map(({ id }) => id));
   tellItems({ changed, removed: deletions, isOwn });
 }

@@ -57,6 +57,11 @@ const state = moduleState(() => ({
    * page that writes at the same moment can leave them out of what is stored.
    */
   changed: new Map<string, Deletion | null>(),
+  /**
+   * The items whose deletion made room for new ones. It is stored after those: on a full disk it would leave an empty map,
+   * neither the old one nor the new.
+   */
+  waiting: new Set<string>(),
   isSavePending: false,
   savedAt: 0,
 }));
@@ -95,7 +100,7 @@ function forgetRevivals(): void {
 async function save(): Promise<void> {
   await restoreLastingTexts(); // or deletions that a killed browser had lost would be written over
   state.deletions = undefined;
-  const entries = [...deletions()];
+  const entries = [...deletions()].filter(([id]) => !state.waiting.has(id));
   state.isSavePending = false;
   state.savedAt = Date.now();
   const [users, times] = [describeUsers, describeTimes].map((describe) => JSON.stringify(describe(entries)));
@@ -148,6 +153,19 @@ export const itemTombstones = {
     const deletedAt = Math.max(Number.isFinite(time) ? Number(time) : Date.now(), get(id) ?? 0);
     if (deletedAt !== get(id)) change(String(id), { time: deletedAt, user: deviceUser() });
     return deletedAt;
+  },
+
+  /** These deletions count at once, and are stored when `storeWaiting` tells that the new items are. */
+  waitForItems(ids: readonly ObjectId[]): void {
+    for (const id of ids) state.waiting.add(String(id));
+  },
+
+  waiting: (): ReadonlySet<string> => new Set(state.waiting),
+
+  storeWaiting(ids: ReadonlySet<string>): void {
+    if (ids.size === 0) return;
+    for (const id of ids) state.waiting.delete(id);
+    saveSoon();
   },
 
   unbury(id: ObjectId): void {
