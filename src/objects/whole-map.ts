@@ -4,13 +4,13 @@ import { wait } from '../core/timing';
 import { type DialogOptions, qConfirm, showModalDialog } from '../ui/dialogs';
 import { accountWarning, teamWarning, untilPulled } from './store/item-hooks';
 
-/** The question, and who else's map a "yes" changes. */
+/** The question, and whose maps a "yes" changes as well. */
 export const withWarnings = (question: string): string =>
   [question, teamWarning(), accountWarning()].filter(Boolean).join('\n');
 
 /**
- * Asks before all items are replaced or removed. True when the items here are those of the account: of what is still on
- * its way, one half would be deleted on all devices, and the other half would come into the new map.
+ * Asks before all items are replaced or removed. After a "yes" it waits for those that are on their way here: they would
+ * come into the new map.
  */
 export const confirmForWholeMap = async (question: string, options: DialogOptions): Promise<boolean> =>
   (await qConfirm(withWarnings(question), options)) && waitForItems();
@@ -24,7 +24,7 @@ async function waitForItems(): Promise<boolean> {
   const coming = untilPulled().finally(() => come.abort());
   await Promise.race([coming, wait(patience)]);
   if (!come.signal.aborted) {
-    const message = translateText('Items from your other devices are still arriving. They will be deleted, too.');
+    const message = translateText('Getting the latest items from your other devices. They will be deleted, too.');
     await showModalDialog({ kind: 'alert', message, okLabel: translateText('Cancel'), signal: come.signal });
   }
   return come.signal.aborted;

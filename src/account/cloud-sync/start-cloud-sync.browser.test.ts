@@ -108,11 +108,13 @@ test.each([true, false])(
     const clear = async () => {
       const clearing = confirmClearMap();
       expect(await answerDialog('ok')).toContain('This also changes the map on your other devices.');
-      await eventually(() => expect(document.querySelector('.q-dlg')?.textContent).toContain('still arriving'));
+      await eventually(() =>
+        expect(document.querySelector('.q-dlg')?.textContent).toContain('Getting the latest items'),
+      );
       return { clearing };
     };
     const { clearing: givenUp } = await clear();
-    await answerDialog('Cancel', 'still arriving');
+    await answerDialog('Cancel', 'Getting the latest items');
     await givenUp;
     expect(mapObjects()).toHaveLength(1);
 
