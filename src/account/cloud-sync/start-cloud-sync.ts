@@ -5,6 +5,7 @@ import { oneTabAtATime } from '../../core/one-tab';
 import { settings } from '../../core/settings/settings';
 import { mirrorKey, readSettingsMirror } from '../../core/settings/settings-storage';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
+import { deviceUser } from '../../objects/store/device-user';
 import { sweepEchoesAndDuplicates } from '../../objects/store/duplicates';
 import { itemFeed } from '../../objects/store/item-feed';
 import { accountWarning, untilPulled } from '../../objects/store/item-hooks';
@@ -84,8 +85,6 @@ export function startCloudSync(): void {
 }
 
 accountWarning.connect(() =>
-  state.client?.running && currentUser() ? translateText('This also changes the map on your other devices.') : '',
+  state.client?.running && deviceUser() ? translateText('This also changes the map on your other devices.') : '',
 );
-untilPulled.connect(async () => {
-  await oneTabAtATime(pullTurn, readOtherPages);
-});
+untilPulled.connect(() => oneTabAtATime(pullTurn, () => readOtherPages()));

@@ -176,7 +176,7 @@ async function writeLists(): Promise<void> {
 export const readOtherPages = (options?: { withLeft: boolean }): Promise<void> =>
   attempt('read-map-items', () =>
     inTurn(async () => {
-      if (!(await readStoredItems(options))) return;
+      if (!state.isLoaded || !(await readStoredItems(options))) return;
       if (hasLeftChanges()) scheduleObjectsSave();
       else announceChange('soon');
     }),
@@ -184,7 +184,7 @@ export const readOtherPages = (options?: { withLeft: boolean }): Promise<void> =
 
 /** A hidden page waits until it is seen again. */
 function catchUp(options?: { withLeft: boolean }): void {
-  if (!document.hidden && state.isLoaded) void readOtherPages(options);
+  if (!document.hidden) void readOtherPages(options);
 }
 
 /** Stores at once what isn't saved yet: the page may be closing. */
