@@ -1,6 +1,6 @@
 /** What is to be sent of an item that has changed here. */
 import type { MapObject } from '../../objects/store/map-object';
-import { type CloudSyncItem, hashCloudItem, timeOf, toCloudItemData } from './cloud-item';
+import { type CloudSyncItem, hashCloudItem, hashOf, timeOf, toCloudItemData } from './cloud-item';
 import type { KnownItem } from './sync-state';
 
 export type PlannedPush = {
@@ -31,10 +31,19 @@ export function planCloudPush(
   const data = toCloudItemData(local);
   const text = JSON.stringify(data);
   const h = hashCloudItem(text);
-  if (known?.h === h) return null;
-  const updatedAt = versionOf(timeOf(local));
-  return { entry: { id, updatedAt, data }, known: { v: updatedAt, h }, size: text.length };
+  if (known?.h === h || hasOnlyItsTime(local, known)) return null;
+  const time = timeOf(local);
+  const updatedAt = versionOf(time);
+  return {
+    entry: { id, updatedAt, data },
+    known: { v: updatedAt, h, ...(updatedAt > time && { t: time }) },
+    size: text.length,
+  };
 }
+
+/** The user's other devices also reach this one nearby, and bring the item back as the account has it. */
+const hasOnlyItsTime = (local: MapObject, known?: KnownItem): boolean =>
+  known?.t !== undefined && timeOf(local) === known.v && hashOf({ ...local, updatedAt: known.t }) === known.h;
 
 /** Whether the item was here in the version that is known, or was deleted later than that. */
 function isNewDeletion(deletedAt: number, known?: KnownItem): boolean {

@@ -8,6 +8,8 @@ export type KnownItem = {
   v: number;
   /** The hash of the item here at that version. Empty when the item here was another one, which is to be sent. */
   h: string;
+  /** The time of the item here, where the version is later: what others don't see leaves it as it is. */
+  t?: number;
   /** Whether the item is deleted. */
   dead?: boolean;
 };

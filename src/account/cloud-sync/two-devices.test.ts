@@ -15,7 +15,7 @@ const start = Date.UTC(2027, 0, 1);
 /** Modules of its own, so that two devices can run beside each other. */
 async function loadApp() {
   vi.resetModules();
-  const [cycle, items, local, store, deletion, states, feed, tombstones, copies, account] = await Promise.all([
+  const [cycle, items, local, store, deletion, states, feed, tombstones, copies, account, merging] = await Promise.all([
     import('./sync-cycle'),
     import('./local-items'),
     import('../../objects/store/local-changes'),
@@ -26,6 +26,7 @@ async function loadApp() {
     import('../../objects/store/tombstones'),
     import('../../objects/store/duplicates'),
     import('../session/account-state'),
+    import('../../objects/store/remote-merge'),
   ]);
   return {
     ...cycle,
@@ -38,6 +39,7 @@ async function loadApp() {
     ...tombstones,
     ...copies,
     ...account,
+    ...merging,
   };
 }
 
@@ -291,6 +293,24 @@ test.each([
     const { first, second } = await play(seed, surroundings);
     expect(first, `run ${seed}`).toEqual(second);
   }
+});
+
+test('devices that also hear each other nearby have nothing more to send once they agree', async () => {
+  const service = createAccountService();
+  const devices = apps.map((app) => createDevice(app, service));
+  const [phone, laptop] = devices;
+  await phone.change(() => void phone.app.addNewItem({ id: 'a', type: 'marker', latlng: { lat: 46, lng: 8 } }));
+  for (const device of devices) await device.sync();
+  await phone.change(() => void phone.app.changeItems([{ id: 'a' }], { folderId: 'camps' }, { isOwn: true }));
+  const versions: number[] = [];
+  for (let minute = 0; minute < 5; minute++) {
+    for (const device of devices) await device.sync();
+    for (const [from, to] of [devices, [laptop, phone]]) {
+      await to.change(() => to.app.applyRemoteItem({ ...from.app.findObject('a') }, 'mesh'));
+    }
+    versions.push((service.itemsOf(user) as CloudSyncItem[])[0].updatedAt - start);
+  }
+  expect(versions.at(-1)).toBe(versions[1]);
 });
 
 test('one file that is imported on both devices is there once, and every clue names the area that is left', async () => {
