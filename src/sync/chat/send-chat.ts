@@ -1,13 +1,14 @@
 /** The user's own messages. One that no link takes stays with the user. */
 import { makeRandomId } from '../../core/random-id';
 import type { ChatMessage } from '../links/chat-message';
-import { teamLinks } from '../links/link-list';
+import { openTeamLinks } from '../links/link-list';
 import { sendTeamChat } from '../links/outbox';
 import { getOwnPeerId } from '../links/peer-id';
 import { isNamed, normalizeSyncColor, teamSyncIdentity } from '../session/identity';
+import { isTeamSyncConnected } from '../session/team-session';
 import { rememberMessage } from './chat-history';
 
-export const canChat = (): boolean => teamLinks().some((link) => link.sendChat);
+export const canChat = (): boolean => isTeamSyncConnected() || openTeamLinks().some((link) => link.sendChat);
 
 export function createChatMessage(
   type: ChatMessage['type'],
