@@ -1,7 +1,8 @@
+import { readFile } from 'node:fs/promises';
 import { type Browser, expect, type Page, test } from '@playwright/test';
 import { type AccountService, createAccountService } from '../../src/testing/account-service';
 import { serveAccount } from './account-service';
-import { addMarker, openApp, saveItem } from './steps';
+import { addMarker, openApp, redTile, saveItem } from './steps';
 
 const email = 'ann@example.org';
 const password = 'a long password';
@@ -52,6 +53,21 @@ test('what one device adds, changes and deletes is on the other', async ({ brows
   await rename(phone, 'Camp', 'New camp');
   await choose(laptop, 'New camp', 'Delete');
   await expect(listed(phone, 'New camp')).toHaveCount(0);
+
+  // A photo is on the phone alone, also when the laptop deletes its item and takes that back.
+  const geometry = { type: 'Point', coordinates: [8, 46] };
+  const photo = `data:image/png;base64,${redTile.toString('base64')}`;
+  const boot = JSON.stringify({ type: 'Feature', properties: { type: 'marker', name: 'Boot', photo }, geometry });
+  await phone.locator('#importFile').setInputFiles({ name: 'x.geojson', mimeType: '', buffer: Buffer.from(boot) });
+  await choose(laptop, 'Boot', 'Delete');
+  await expect(listed(phone, 'Boot')).toHaveCount(0);
+  await phone.reload();
+  await laptop.getByRole('button', { name: 'Undo' }).click();
+  await openItems(phone);
+  await expect(listed(phone, 'Boot')).toBeVisible();
+  const download = phone.waitForEvent('download');
+  await phone.locator('#objPanel').getByRole('button', { name: 'Export' }).click();
+  expect(await readFile(await (await download).path(), 'utf8')).toContain(photo);
 });
 
 test('after a day without a signal, the later edit of each item is on both devices', async ({ browser }) => {
