@@ -113,12 +113,14 @@ export type OutgoingChat = {
   room?: string;
   /** For a message to one person. */
   to?: { uid: string; callsign?: string };
-  staleSeconds?: number;
   messageId?: string;
 };
 
-export function buildGeoChatXml(chat: OutgoingChat, now = Date.now()): string {
-  const { senderUid, callsign = 'QUARL', text, room = allChatRooms, to, staleSeconds = 120 } = chat;
+const chatLife = 120; // seconds
+
+/** Sent late, a message has the time at which it was written, and lives on from now. */
+export function buildGeoChatXml(chat: OutgoingChat, writtenAt = Date.now()): string {
+  const { senderUid, callsign = 'QUARL', text, room = allChatRooms, to } = chat;
   const { messageId = makeMessageId() } = chat;
   const id = to?.uid ?? room;
   const names = { chatroom: to ? to.callsign || to.uid : room, id, senderCallsign: callsign };
@@ -129,10 +131,11 @@ export function buildGeoChatXml(chat: OutgoingChat, now = Date.now()): string {
       writeElement('chatgrp', { uid0: senderUid, uid1: id, id }),
     ),
     writeElement('link', { uid: senderUid, type: personType, relation: 'p-p' }),
-    writeText('remarks', text, { source: `BAO.F.QUARL.${senderUid}`, to: id, time: isoSeconds(now) }),
+    writeText('remarks', text, { source: `BAO.F.QUARL.${senderUid}`, to: id, time: isoSeconds(writtenAt) }),
     writeElement('__serverdestination', { destinations: '' }),
     writeElement('contact', { callsign }),
   ];
   const uid = geoChatUid(senderUid, messageId, id);
-  return writeEvent({ uid, type: 'b-t-f', how: enteredByHand, staleSeconds, detail }, now);
+  const staleSeconds = chatLife + Math.max(0, Date.now() - writtenAt) / 1000;
+  return writeEvent({ uid, type: 'b-t-f', how: enteredByHand, staleSeconds, detail }, writtenAt);
 }

@@ -32,16 +32,12 @@ export function ownPositionXml({ lat, lng, ts }: OwnPosition, life: number, more
   return buildCotPositionXml({ ...ownTakFields(), ...more, lat, lon: lng, staleSeconds: life + age }, ts);
 }
 
-const chatLife = 120; // seconds
-
-/** A message of the user for TAK devices. Sent again after a gap, it has the time at which it was written, and lives on. */
+/** A message of the user for TAK devices. */
 export function ownChatXml(message: ChatMessage, to?: { uid: string; callsign: string }): string {
   const { callsign } = ownTakFields();
   const { from, content: text, ts } = message;
-  const age = Math.max(0, Date.now() - ts) / 1000;
   const senderUid = takUidOf(from); // it can be from another tab
-  const chat = { senderUid, callsign, text, messageId: geoChatId(message.id), staleSeconds: chatLife + age };
-  return buildGeoChatXml({ ...chat, to }, ts);
+  return buildGeoChatXml({ senderUid, callsign, text, messageId: geoChatId(message.id), to }, ts);
 }
 
 /** Whether it's from a member of the session, silent or not: their items come there. */
