@@ -10,15 +10,13 @@ import {
 } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
+import { isLateMessage } from '../links/chat-message';
 import { teamEvents } from '../links/team-events';
 import { loadChatHistory, rememberMessage } from './chat-history';
 import { showChatNotifyCard } from './notice-cards';
 import { sanitizeChatMessage } from './read-chat-message';
 
 const openTeamChatPanel = pageAction('openTeamChatPanel');
-
-/** Radios and links that were away bring what was said long before. */
-const lateAfter = 300_000; // ms
 
 const state = moduleState(() => ({ unread: 0 }));
 
@@ -40,7 +38,7 @@ export function receiveChatMessage(raw: unknown): void {
   const message = sanitizeChatMessage(raw);
   if (!message || !rememberMessage(message)) return;
   const { type, content, name, color, duration, via, ts } = message;
-  const title = Date.now() - ts > lateAfter ? `${name} · ${formatRecentTime(ts)}` : name;
+  const title = isLateMessage(message) ? `${name} · ${formatRecentTime(ts)}` : name;
   const isVoice = type === 'audio';
   if (!isPanelOpen('teamChatPanel')) {
     setUnread(state.unread + 1);

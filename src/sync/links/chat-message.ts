@@ -17,3 +17,8 @@ export type ChatMessage = {
   /** Milliseconds. */
   ts: number;
 };
+
+const lateAfter = 300_000; // ms
+
+/** Radios, and links that were away, bring what was said long before: whoever tells of it also says when that was. */
+export const isLateMessage = ({ ts }: Pick<ChatMessage, 'ts'>): boolean => Date.now() - ts > lateAfter;

@@ -143,7 +143,7 @@ test('each chat crosses once, and what comes back stays away', async () => {
   expect(more).toEqual([]);
   expect(sent).toMatchObject({
     contact: { deviceCallsign: 'A|m1' },
-    payloadVariant: { value: { message: 'From TAK' } },
+    payloadVariant: { value: { message: expect.stringMatching(/\d\d:\d\d From TAK$/) } }, // said long ago
   });
   await hearTak(sent);
   expect(relayed).toHaveLength(1);

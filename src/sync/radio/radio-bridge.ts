@@ -9,7 +9,9 @@ import { moduleState } from '../../core/module-state';
 import { geoChatId, geoChatUid } from '../../exchange/cot/chat-id';
 import { allChatRooms } from '../../exchange/cot/cot-record';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
+import { formatRecentTime } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
+import { isLateMessage } from '../links/chat-message';
 import { getRadioState } from '../links/link-hooks';
 import { type OwnPosition, registerTeamLink, relayCotToTakLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
@@ -188,7 +190,7 @@ takChatListeners.add((chat, { heardBy }) => {
   sendRadioChat({
     uid: sender,
     callsign: chat.from || 'TAK',
-    message: chat.text,
+    message: isLateMessage(chat) ? `${formatRecentTime(chat.ts)} ${chat.text}` : chat.text, // packets have no time
     messageId: chat.uid.split('.').at(-1),
   });
 });
