@@ -5,6 +5,7 @@
  * Not with `caches.match`: when a tab crashes during that, the browser can leave all questions about its caches unanswered
  * until it is closed, and the app doesn't start any more.
  */
+import { readInTime } from './cache-patience';
 import { isWebPage } from './fetch-data';
 import { READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME } from './tile-caches';
 
@@ -15,11 +16,13 @@ export async function findInCache(cacheName: string, url: string): Promise<Respo
   return kept && !(await isWebPage(kept)) ? kept : undefined;
 }
 
+const tilePatience = 5000; // ms: a slow device gets its time
+
 /** A tile that the map has shown or the page has saved, if the page may read it. */
 export async function findSeenTile(url: string): Promise<Response | undefined> {
   if (!globalThis.caches) return undefined; // only secure pages have caches
   for (const cacheName of [READABLE_TILE_CACHE_NAME, TILE_CACHE_NAME]) {
-    const seen = await findInCache(cacheName, url);
+    const seen = await readInTime(cacheName, () => findInCache(cacheName, url), tilePatience);
     if (seen?.ok) return seen;
   }
 }

@@ -1,10 +1,10 @@
 /** Answers every request that isn't for a map tile: the app's own files, and what comes from other hosts. */
+import { readInTime } from '../core/cache-patience';
 import { fetchData, isWebPage } from '../core/fetch-data';
 import { READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { wait } from '../core/timing';
 import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile } from './app-cache';
-import { readInTime } from './cache-patience';
-import { findKept, findKeptAnywhere, keep, keepTile, lastPatience, mayKeep, searchCaches } from './kept-responses';
+import { findKept, findKeptAnywhere, keep, keepTile, mayKeep, searchCaches, searchPatiently } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import type { KeepAlive } from './tile-answer';
 
@@ -36,7 +36,7 @@ export async function answerBundledAsset(request: Request, keepAlive: KeepAlive)
   const address = origin + pathname; // a query only says which version is meant
   const isBuilt = pathname.startsWith('/assets/');
   const kept = isBuilt
-    ? await readInTime(() => searchCaches(new Request(address)))
+    ? await readInTime(CACHE_NAME, () => searchCaches(new Request(address)))
     : await findKept(request, CACHE_NAME, address);
   if (kept) return kept;
   return preferNetwork(fetchAndKeep(request, CACHE_NAME, keepAlive), () => findKeptAnywhere(new Request(address)));
@@ -61,8 +61,8 @@ async function preferNetwork(
  * after it was installed. No other page is kept: it could be that of a network that wants a sign-in.
  */
 async function answerPage(request: Request): Promise<Response> {
-  const page = isAppFile(new URL(request.url)) ? await readInTime(findInstalledPage) : undefined;
-  return page ?? preferNetwork(fetch(request), () => readInTime(findAnyPage, lastPatience));
+  const page = isAppFile(new URL(request.url)) ? await readInTime(CACHE_NAME, findInstalledPage) : undefined;
+  return page ?? preferNetwork(fetch(request), () => searchPatiently(findAnyPage));
 }
 
 /** All but the page is the newest there is. */

@@ -334,6 +334,14 @@ describe('a cache that answers late', () => {
     expect(await askWithCacheDelay(url, mode, 5000, false)).toBe('copy');
   });
 
+  test('a copy is found though another cache never answers', async () => {
+    const feed = 'https://example.test/feed';
+    const { caches } = surroundWorker();
+    (await caches.open(TILE_CACHE_NAME)).match = () => new Promise(() => {});
+    await (await caches.open('quarlith-app-1.0.0-6')).put(feed, new Response('copy'));
+    expect(await (await ask(feed)).text()).toBe('copy');
+  });
+
   test('a tile comes from the network', async () => {
     expect(await askWithCacheDelay(tile, undefined, 1e9, true)).toBe('network');
   });

@@ -13,6 +13,15 @@ test('a sign-in page is no tile, but one that the browser has kept doesn’t sta
   await expect(requestTile('https://tiles.invalid/0/0/0')).rejects.toThrow('web page');
 });
 
+test('tiles are fetched where the browser doesn’t answer for those that it has', async () => {
+  vi.useFakeTimers();
+  serveTiles();
+  vi.stubGlobal('caches', { open: () => new Promise(() => {}) });
+  const response = requestTile('https://tiles.invalid/0/0/0');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await (await response).text()).toBe('0/0/0');
+});
+
 const busy = (status: number, retryAfter?: string) => () =>
   new Response('', { status, headers: retryAfter ? { 'Retry-After': retryAfter } : {} });
 
