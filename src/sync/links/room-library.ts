@@ -54,7 +54,12 @@ const openSockets = (): [address: string, socket: WebSocket][] =>
 /** The addresses of the servers through which members find each other, as far as they seem to answer now. */
 export const openSignalling = (): string[] => openSockets().map(([address]) => address);
 
-/** They don't answer after all. The library opens new sockets by itself. */
+/** They don't answer after all. The library opens a new socket when one has closed, for which browsers can take minutes. */
 export function renewSignalling(): void {
-  for (const [, socket] of openSockets()) socket.close();
+  for (const [, socket] of openSockets()) {
+    const { onclose } = socket;
+    socket.onclose = null;
+    socket.close();
+    onclose?.call(socket, new CloseEvent('close'));
+  }
 }
