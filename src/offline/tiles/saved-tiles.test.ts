@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { planSavedTiles, viewZooms, zoomsBetween } from './saved-tiles';
+import { expect, test, vi } from 'vitest';
+import { planSavedTiles, saveTiles, viewZooms, zoomsBetween } from './saved-tiles';
 
 test.each([
   [12, 19, [...zoomsBetween(1, 9), 11, 12, 13]],
@@ -28,4 +28,12 @@ test('the box of a tile is written to the last digit as the renderer writes it',
   expect(planSavedTiles([source], bounds, () => [14])).toContain(
     '245821.48296512663,5971872.145864252,247044.4754176885,5973095.138316814',
   );
+});
+
+test('where the browser doesn’t answer for its tiles, all of them count as failed', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('caches', { open: async () => ({ match: () => new Promise(() => {}) }) });
+  const result = saveTiles(['a', 'b'], 1, () => true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await result).toEqual({ total: 2, saved: 0, errors: 2 });
 });

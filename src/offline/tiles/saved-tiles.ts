@@ -1,10 +1,13 @@
 /** Plans and saves the tiles of map images for an area that the user wants offline. */
 import type { ArchiveBounds } from '../../archives/archive-record';
 import { planTiles } from '../../archives/tile-maths';
+import { readInTime } from '../../core/cache-patience';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { isWmsAddress, wmsTileUrl } from '../../map/renderer/wms-tiles';
 import { forgetWarmTiles, saveTile } from './tile-store';
 import { recordSavedTile } from './tile-use-index';
+
+const cachePatience = 10_000; // ms
 
 /** One layer of map images. */
 export type OverlayDownloadSource = {
@@ -58,6 +61,8 @@ export async function saveTiles(
 ): Promise<SavedTiles> {
   forgetWarmTiles(); // what is called saved has been seen in the cache now
   const cache = await caches.open(TILE_CACHE_NAME);
+  const isAnswering = await readInTime(TILE_CACHE_NAME, () => cache.match('/').then(() => true), cachePatience);
+  if (!isAnswering) return { total: urls.length, saved: 0, errors: urls.length };
   let saved = 0;
   const save = async (url: string): Promise<boolean> => {
     try {
