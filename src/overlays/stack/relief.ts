@@ -2,6 +2,7 @@
  * Hillshade and 3D while they are on the map: their elevation is chosen again for each view and network, and when none
  * arrives, the user hears of it. Otherwise mountains would look like a plain.
  */
+import type { RasterDEMTileSource } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { services } from '../../core/services';
@@ -9,7 +10,6 @@ import { isTerrainMode } from '../../map/camera/view-mode';
 import { currentMap } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
-import { changeElevationSource } from '../../map/renderer/renderer-internals';
 import {
   isTerrainSourceReachable,
   noteElevation,
@@ -59,8 +59,8 @@ export function followRelief(): void {
   chooseSoon();
 }
 
-const isOfRelief = (event: object): boolean =>
-  'sourceId' in event && (event.sourceId === terrain.source || event.sourceId === 'gl-ov-hillshade-dem');
+const reliefSources = [terrain.source, 'gl-ov-hillshade-dem'];
+const isOfRelief = (event: object): boolean => 'sourceId' in event && reliefSources.includes(String(event.sourceId));
 
 function chooseSoon(): void {
   clearTimeout(state.choosing);
@@ -74,11 +74,20 @@ async function chooseElevation(): Promise<void> {
   const map = currentMap();
   if (!map || !(isTerrainMode() || isOverlayOnMap('hillshade'))) return;
   await refreshTerrainSource();
-  changeElevationSource(map, terrain.source, terrainDemSource());
+  for (const id of reliefSources) changeSource(map.getSource<RasterDEMTileSource>(id));
   const choice = `${terrainDemSource().url} ${isTerrainSourceReachable()}`;
   if (choice === state.drawn) return;
   state.drawn = choice;
   syncOverlays();
+}
+
+/** The ground keeps its shape until the new tiles are there. */
+function changeSource(source: RasterDEMTileSource | undefined): void {
+  const { url, encoding = source?.encoding } = terrainDemSource();
+  if (!source || !url || source.url === url) return;
+  // The renderer would keep what the description of the new tiles doesn't say: an archive's bounds would cut off the rest.
+  Object.assign(source, { bounds: undefined, tileBounds: undefined, encoding });
+  source.setUrl(url);
 }
 
 async function review(failure: unknown): Promise<void> {
