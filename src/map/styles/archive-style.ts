@@ -1,34 +1,19 @@
-/** The style in which a saved map is drawn: its own, one of the app's that fits its data, or a generic one. */
+/** The style in which a saved vector map is drawn: its own, one of the app's that fits its data, or a generic one. */
 import type { StyleSpecification } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { type Settings, settings } from '../../core/settings/settings';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
 import type { RegisteredArchive } from '../renderer/registered-archives';
 import { absolutizeStyleUrls } from '../renderer/url-schemes';
-import { archiveSource, plainText } from './archive-source';
+import { archiveSource } from './archive-source';
 import { embeddedArchiveStyle } from './embedded-archive-style';
 import { buildGenericVectorStyle, readVectorLayers } from './generic-archive-style';
-import { makeStyle, rasterBaseLayer } from './new-style';
 
 const openMapTilesLayers = 'water waterway transportation building place landcover landuse boundary park'.split(' ');
 const shortbreadLayers =
   'water_polygons water_lines street_labels place_labels boundaries land ocean streets buildings pois'.split(' ');
 
 const state = moduleState(() => ({ styleFiles: new Map<string, StyleSpecification>() }));
-
-export const buildRasterArchiveStyle = ({ record, tileUrl }: RegisteredArchive): StyleSpecification =>
-  makeStyle(
-    {
-      baseRaster: {
-        type: 'raster',
-        url: tileUrl,
-        tileSize: 256,
-        attribution: plainText(record.attribution),
-        maxzoom: record.maxZoom ?? 16,
-      },
-    },
-    [rasterBaseLayer],
-  );
 
 /** Never fails: the generic style stands in for every other one. */
 export async function buildVectorArchiveStyle(archive: RegisteredArchive): Promise<StyleSpecification> {

@@ -5,8 +5,8 @@ import { isOnline } from '../../core/network';
 import { rasterBaseUrls, vectorBasemaps } from '../basemaps/basemap-table';
 import { baseLayers } from '../basemaps/layer-catalogue';
 import { rasterTileSize } from '../renderer/raster-tile-size';
-import { registeredArchives } from '../renderer/registered-archives';
-import { buildRasterArchiveStyle } from './archive-style';
+import { type RegisteredArchive, registeredArchives } from '../renderer/registered-archives';
+import { plainText } from './archive-source';
 import { buildGenericVectorStyle } from './generic-archive-style';
 import { makeStyle, rasterBaseLayer } from './new-style';
 import { noteStyleBuiltOffline } from './style-built-offline';
@@ -50,6 +50,20 @@ const buildRasterStyle = (key: string): StyleSpecification =>
       },
     },
     key === 'noaaEnc' ? [chartBackground, rasterBaseLayer] : [rasterBaseLayer],
+  );
+
+const buildRasterArchiveStyle = ({ record, tileUrl }: RegisteredArchive): StyleSpecification =>
+  makeStyle(
+    {
+      baseRaster: {
+        type: 'raster',
+        url: tileUrl,
+        tileSize: 256,
+        attribution: plainText(record.attribution),
+        maxzoom: record.maxZoom ?? 16,
+      },
+    },
+    [rasterBaseLayer],
   );
 
 export function basemapMaxZoom(key: string): number {

@@ -6,7 +6,6 @@ import { showToast } from '../../ui/toasts';
 import { currentViewMode, viewModeUsesTerrain } from '../camera/view-mode';
 import { registerArchive, registeredArchives } from '../renderer/registered-archives';
 import { fetchAppStyle } from '../renderer/url-schemes';
-import { buildVectorArchiveStyle } from './archive-style';
 import { archiveIdOf, buildBasemapStyle } from './basemap-style';
 
 /** An error that the archive store wrote for the user has a message worth showing. */
@@ -31,6 +30,7 @@ async function buildStyle(key: string): Promise<StyleSpecification> {
   const archive = registeredArchives().get(archiveIdOf(key) ?? '');
   if (archive?.isVector) {
     try {
+      const { buildVectorArchiveStyle } = await import('./archive-style');
       return await buildVectorArchiveStyle(archive);
     } catch (error) {
       console.warn('[basemap] vector archive style failed', error);
