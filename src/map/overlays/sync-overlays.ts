@@ -5,7 +5,7 @@ import { moduleState } from '../../core/module-state';
 import { addStyleLayer, placeLayers, removeGlOverlay } from '../drawing/drawing-layers';
 import { floors } from '../drawing/floors';
 import { currentMap, type LayerFacade, type MapView } from '../map-view';
-import { _syncRasterFadeDurations } from '../renderer/renderer-internals';
+import { _syncRasterFadeDurations, changeElevationSource } from '../renderer/renderer-internals';
 import { activeOverlays } from './active-overlays';
 import { opacityPaint, setLayerOpacityByType } from './layer-opacity';
 import { describeOverlay, type OverlayDrawing } from './overlay-drawing';
@@ -64,10 +64,7 @@ function runForOverlay(key: string, run: () => void): void {
   }
 }
 
-/**
- * All but the features and the addresses: when it differs, the overlay is drawn anew, else what is there is kept. Whoever
- * chooses another elevation changes its source.
- */
+/** All but the features and the addresses: when it differs, the overlay is drawn anew, else what is there is kept. */
 const outline = (drawing?: OverlayDrawing): string | undefined =>
   JSON.stringify(drawing, (name, value) =>
     name === 'data' || name === 'tiles' || value?.type === 'raster-dem' ? undefined : value,
@@ -95,6 +92,7 @@ function updateSource(map: MapView, id: string, source: SourceSpecification, pre
   if (source.type === 'raster' && source.tiles && String(source.tiles) !== String((previous as typeof source).tiles)) {
     map.getSource<RasterTileSource>(id)?.setTiles(source.tiles);
   }
+  if (source.type === 'raster-dem') changeElevationSource(map, id, source);
 }
 
 type SyncedLayer = LayerFacade & { _isSynced?: boolean };

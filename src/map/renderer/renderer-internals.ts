@@ -2,7 +2,13 @@
  * Settings of the renderer that it doesn't offer: this module and the tile halo are the only ones that reach into it.
  * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
  */
-import { type AddLayerObject, MercatorCoordinate, type Map as RendererMap } from 'maplibre-gl';
+import {
+  type AddLayerObject,
+  MercatorCoordinate,
+  type RasterDEMSourceSpecification,
+  type RasterDEMTileSource,
+  type Map as RendererMap,
+} from 'maplibre-gl';
 import type { TileAddress } from '../../archives/tile-maths';
 import type { DeviceProfile } from '../../core/device-profile';
 import { currentMap, type MapView } from '../map-view';
@@ -175,6 +181,15 @@ export function _tuneTileCoverage(profile: DeviceProfile): void {
       );
     }
   });
+}
+
+/** The ground keeps its shape until the new tiles are there. */
+export function changeElevationSource(map: MapView, id: string, { url, encoding }: RasterDEMSourceSpecification): void {
+  const source = map.getSource<RasterDEMTileSource>(id);
+  if (!source || !url || source.url === url) return;
+  // The renderer would keep what the description of the new tiles doesn't say: an archive's bounds would cut off the rest.
+  Object.assign(source, { bounds: undefined, tileBounds: undefined, encoding: encoding ?? source.encoding });
+  source.setUrl(url);
 }
 
 /** Weak devices draw the ground of the 3D terrain on smaller textures. */

@@ -43,6 +43,12 @@ test('saved elevation serves where it covers the view, and elsewhere only when t
   await isFrom(`pmtiles://${fileName}`);
   map.jumpTo({ center: [11, 47] });
   await isFrom(services.elevationTiles);
+  overlayLayers.get('hillshade')?.remove?.();
+  map.jumpTo({ center: [8, 46.5] });
+  showHillshade();
+  await isFrom(`pmtiles://${fileName}`);
+  map.jumpTo({ center: [11, 47] });
+  await isFrom(services.elevationTiles);
   expect(map.getSource<RasterDEMTileSource>('gl-ov-hillshade-dem')?.tileBounds).toBeUndefined();
   isServed = false;
   map.jumpTo({ center: [8.5, 46.5] });
