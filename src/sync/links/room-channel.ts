@@ -43,8 +43,8 @@ export async function openRoomChannel(code: string, events: ChannelEvents): Prom
   return new RoomChannel(await roomLibrary.load(), code, events);
 }
 
-/** Who was there when it was said, and who is told it, with whether they have it. */
-type Text = { to: string[]; told: Map<string, boolean> };
+/** `to` were there when it was said. `told` are all who are told, with whether they have it. */
+type Text = { message: ChatMessage; onHeard(): void; to: string[]; told: Map<string, boolean> };
 
 class RoomChannel implements SessionChannel {
   readonly #library: RoomLibrary;
@@ -85,6 +85,7 @@ class RoomChannel implements SessionChannel {
     return this.#library.enterRoom(this.#code, {
       onJoin: ifCurrent((peer) => {
         if (isRoomId(peer)) this.#events.onMeet(peer);
+        for (const text of this.#texts.values()) if (text.to.includes(peer)) void this.#tell(peer, text);
         this.#checkStatus();
       }),
       onLeave: ifCurrent((peer) => {
@@ -117,12 +118,11 @@ class RoomChannel implements SessionChannel {
    * up on a slow line. With `isSure`, the member has answered since.
    */
   async #give(peer: string, type: SyncMessageType, payload: object, isSure = false): Promise<boolean> {
-    const room = this.#room;
     for (let pause = firstPause; ; pause = Math.min(2 * pause, longestPause)) {
-      if (room !== this.#room || !room.peers().includes(peer)) return false;
+      if (!this.#room.peers().includes(peer)) return false;
       try {
-        await room.send(type, payload, peer);
-        if (isSure) await room.ping(peer);
+        await this.#room.send(type, payload, peer);
+        if (isSure) await this.#room.ping(peer);
         return true;
       } catch {
         await wait(pause); // and once more
@@ -134,23 +134,26 @@ class RoomChannel implements SessionChannel {
     await this.#give(to, type, payload);
   }
 
+  /**
+   * Who was there gets it, however long they are away. As heard counts what as many have as were there: who has lost their
+   * page comes back under another id.
+   */
   sendChat(message: ChatMessage, onHeard: () => void): boolean {
-    const peers = this.#room.peers();
-    const text: Text = this.#texts.get(message.id) ?? { to: peers, told: new Map() };
+    const to = this.#room.peers();
+    const text = this.#texts.get(message.id) ?? { message, onHeard, to, told: new Map<string, boolean>() };
     this.#texts.set(message.id, text);
-    for (const peer of peers)
-      if (!text.told.has(peer)) void this.#tell(peer, message, text).then((isHeard) => isHeard && onHeard());
+    for (const peer of to) void this.#tell(peer, text);
     this.#silence.hurry();
     return true;
   }
 
-  /** True when all for whom it was have it. */
-  async #tell(peer: string, message: ChatMessage, { to, told }: Text): Promise<boolean> {
+  async #tell(peer: string, { message, onHeard, to, told }: Text): Promise<void> {
+    if (told.has(peer)) return;
     told.set(peer, false);
     const isTaken = await this.#give(peer, 'chat', message, true);
     if (isTaken) told.set(peer, true);
     else told.delete(peer);
-    return isTaken && to.every((other) => told.get(other));
+    if (isTaken && [...told.values()].filter(Boolean).length >= to.length) onHeard();
   }
 
   /** While somebody answers, the room is kept: without the internet, its members would never meet again. */

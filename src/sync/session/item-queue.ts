@@ -43,11 +43,8 @@ export class ItemQueue {
     void this.#sendAll();
   }
 
-  /** Each member begins elsewhere, so that a newcomer soon has all of it, and those who have it too needn't send it back. */
   addAll(): void {
-    const items = mapObjects();
-    const first = Math.floor(Math.random() * items.length);
-    for (const { id } of [...items.slice(first), ...items.slice(0, first)]) this.#list.set(String(id), { id });
+    for (const { id } of mapObjects()) this.#list.set(String(id), { id });
     void this.#sendAll();
   }
 

@@ -101,7 +101,7 @@ test('a newcomer gets an item of which others have only said what is wrong, olde
   relay.say('obj', marker('b', { updatedAt: items[1].updatedAt - 1 }));
   relay.say('obj', marker('c', { name: 'a name that comes first', updatedAt: items[2].updatedAt }));
   await vi.advanceTimersByTimeAsync(3000);
-  expect(idsOf(relay.take('obj')).sort()).toEqual(['a', 'b', 'c']);
+  expect(idsOf(relay.take('obj'))).toEqual(['a', 'b', 'c']);
 });
 
 test('changes go to the team, and what comes from the team does not go back', async () => {
