@@ -13,10 +13,10 @@ const state = moduleState(() => ({ pieces: null as Generator<PoiPiece, undefined
 
 function* cutData(file: unknown): Generator<PoiPiece, undefined> {
   for (const [style, { boxes, features }] of listStyleRecords(unwrapPoiFile(file))) {
-    yield [style, { boxes }];
     for (let at = 0; Array.isArray(features) && at < features.length; at += pieceSize) {
       yield [style, { features: features.slice(at, at + pieceSize) }];
     }
+    yield [style, { boxes }]; // last: who stops before it doesn't have all of their points
   }
 }
 

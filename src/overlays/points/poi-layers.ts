@@ -5,7 +5,9 @@
 import { attempt } from '../../core/error-log';
 import { host } from '../../core/host';
 import { moduleState } from '../../core/module-state';
+import { longerPause } from '../../core/service-requests';
 import { services } from '../../core/services';
+import { runLater } from '../../core/timing';
 import { applyStyleTweaks } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { renderStyleTweakList } from '../../map/picker/stack-hooks';
@@ -24,17 +26,35 @@ const state = moduleState(() => ({ archiveUrl: null as string | null, gathering:
 
 export const hasPoiArchive = (): boolean => state.archiveUrl !== null;
 
-/** Opens the archive; the styles that are on the map are then drawn from it. */
-export async function initPoiTiles(): Promise<void> {
+/**
+ * Opens the archive; the styles that are on the map are then drawn from it. `pause` is the one after the failure before
+ * this attempt.
+ */
+export async function initPoiTiles(pause = 0): Promise<void> {
   state.archiveUrl = await openPoiArchive({
     remoteUrl: services.poiArchive,
     bundledUrl: services.shippedPoiArchive,
     native: host().kind !== 'web',
   });
-  if (!hasPoiArchive()) return;
+  if (!hasPoiArchive()) {
+    if (services.poiArchive || services.shippedPoiArchive) openLater(longerPause(pause));
+    return;
+  }
   removeTweakLayers(isOverpassStyle);
   applyStyleTweaks();
   renderStyleTweakList();
+}
+
+/** When the network is back, or after the pause: a browser with a weak signal takes itself for online. */
+function openLater(pause: number): void {
+  const waiting = new AbortController();
+  const open = (): void => {
+    cancel();
+    waiting.abort();
+    void initPoiTiles(pause);
+  };
+  const cancel = runLater(open, pause);
+  window.addEventListener('online', open, waiting);
 }
 
 export function addOverpassLayers(tweaks: readonly string[]): void {

@@ -118,8 +118,12 @@ test('a style that is on is drawn from its points, and once the archive is there
   })();
   const bounds = { minLat: -85, minLon: -180, maxLat: 85, maxLon: 180 };
   await writePmtilesArchive(file, { tileSource, tileType: 1, minZoom: 0, maxZoom: 0, bounds });
-  services.poiArchive = URL.createObjectURL(new Blob([file.read(0, file.size)]));
+  services.poiArchive = 'https://points.test/';
+  vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'));
   await initPoiTiles();
+  expect(map.getLayer('ql-op-peaks-icon-pmt')).toBeUndefined();
+  services.poiArchive = URL.createObjectURL(new Blob([file.read(0, file.size)]));
+  window.dispatchEvent(new Event('online'));
   await eventually(() =>
     expect(map.getLayersOrder().slice(1)).toEqual(['ql-op-peaks-icon-pmt', 'ql-op-peaks-label-pmt']),
   );
@@ -294,6 +298,20 @@ async function exportOf(features: PoiFeature[]): Promise<Blob> {
   create.mockRestore();
   return file;
 }
+
+test('an import that the user stops doesn’t make the rest of its area count as gathered', async () => {
+  const { features, boxes } = getOverpassStore('peaks');
+  const add = features.set.bind(features);
+  features.set = (...entry) => {
+    document.querySelector<HTMLElement>('#poiImportToast button')?.click();
+    return add(...entry);
+  };
+  const peaks = Array.from({ length: 2001 }, (_, id) => peak(id));
+  await importFile(await writePoiFile({ peaks: { boxes: ['46,8,47,9'], features: peaks } }));
+  await eventually(() => expect(features.size).toBe(2000));
+  await eventually(() => expect(document.getElementById('poiImportToast')?.textContent?.trim()).toBeFalsy());
+  expect(boxes.size).toBe(0);
+});
 
 test.each([
   ['<html>', 'Unexpected character "<" in JSON'],
