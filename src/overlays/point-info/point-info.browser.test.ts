@@ -5,6 +5,7 @@ import { handleToolMapClick } from '../../objects/drawing/tool-control';
 import { activeTool } from '../../objects/drawing/tool-state';
 import { persistElevation } from '../../terrain/elevation/elevation-cache';
 import { answerRequests } from '../../testing/elevation';
+import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { isPanelOpen } from '../../ui/sheets';
@@ -52,6 +53,38 @@ test('a second point never shows the weather of the first', async () => {
   expect(content()).toContain('Loading weather…');
   answers[1]({ current: { temperature_2m: 70, wind_speed_10m: 5, weather_code: 0 } });
   await expect.poll(content).toContain('70°F');
+});
+
+test('while the panel is open, the daylight left goes down, and what the weather was says from when it is', async () => {
+  let temperature = 41;
+  answerRequests(({ pathname }) =>
+    pathname === '/v1/forecast' && temperature > 0
+      ? { current: { temperature_2m: temperature, wind_speed_10m: 5, weather_code: 3 } }
+      : undefined,
+  );
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date(2026, 5, 24, 12) });
+  const place = { lat: 46, lng: -new Date().getTimezoneOffset() / 4 };
+  const daylight = () =>
+    content()
+      .match(/Daylight left(\d+)h (\d+)m/)
+      ?.slice(1)
+      .map(Number) ?? [];
+  showPointInfo(place);
+  await eventually(() => expect(content()).toContain('41°F'));
+  const [hours, minutes] = daylight();
+  temperature = 50;
+  vi.setSystemTime(Date.now() + 3_600_000); // asleep: timers stand still
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(daylight()).toEqual([hours - 1, minutes]);
+  await eventually(() => expect(content()).toContain('50°F'));
+  expect(content()).not.toContain('Weather ·');
+  temperature = 0;
+  vi.advanceTimersByTime(17 * 60_000);
+  await eventually(() => expect(content()).toMatch(/Weather · 0?1:00 PM.*50°F/));
+  vi.setSystemTime(new Date(2026, 5, 24, 23));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(content()).toContain('After sunset');
+  vi.useRealTimers();
 });
 
 test('without a network each row says so, and a known elevation is there', async () => {

@@ -1,14 +1,18 @@
-/** Tells what is at a point of the map. What the network knows comes later than the rest. */
+/**
+ * Tells what is at a point of the map. What the network knows comes later than the rest. While the panel is open, it goes
+ * with the time: by the daylight left, people decide when to turn back.
+ */
 import { Marker } from 'maplibre-gl';
 import { formatCoordinateAs } from '../../core/geo/coordinate-format';
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { feetPerMetre } from '../../core/geo/elevations';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { coordFormats } from '../../core/geo/units';
-import { formatNumber } from '../../core/i18n/locale-formatting';
+import { formatNumber, formatTime } from '../../core/i18n/locale-formatting';
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { runLater } from '../../core/timing';
 import { centreInFreeView, keepInFreeView } from '../../map/camera/free-view';
 import { wrapPoint } from '../../map/input/map-click';
 import { currentMap } from '../../map/map-view';
@@ -26,6 +30,9 @@ import { moonRows, sunRows } from './sky-rows';
 import './point-info.css';
 
 const closestZoom = 15;
+const minute = 60_000; // ms
+/** For so long, weather and tides are those of now. */
+const freshness = 15 * minute;
 
 /** What is known of one point. Answers are undefined until they are there, and null when there is none. */
 type PointInfo = {
@@ -35,59 +42,97 @@ type PointInfo = {
   elevation?: number | null;
   weather?: WeatherReading | null;
   tide?: TideForecast | null;
+  /** When the weather and the tide were last asked for. */
+  askedAt: number;
+  /** When each answer arrived. */
+  readAt: { elevation?: number; weather?: number; tide?: number };
   /** Shows which point it is, and is taken off when the panel moves on. */
   mark?: Marker;
   stop: AbortController;
 };
 
-const state = moduleState(() => ({ shown: null as PointInfo | null }));
+const state = moduleState(() => ({
+  shown: null as PointInfo | null,
+  /** Ends the waiting for the next minute. */
+  cancelNext: () => {},
+}));
 
 export function showPointInfo(place: LatLng): void {
   exitPointInfo(true);
   forgetPoint();
   const point = wrapPoint(place);
   const map = currentMap();
-  const shown: PointInfo = { point, zoom: map?.getZoom() ?? 0, isOnline: isOnline(), stop: new AbortController() };
+  const shown: PointInfo = {
+    point,
+    zoom: map?.getZoom() ?? 0,
+    isOnline: isOnline(),
+    askedAt: Number.NEGATIVE_INFINITY,
+    readAt: {},
+    stop: new AbortController(),
+  };
   if (map) shown.mark = new Marker({ element: makeMark() }).setLngLat(point).addTo(map as never);
   state.shown = shown;
   render();
   openPanel('pointInfoPanel');
   document.getElementById('pointInfoContent')?.scrollTo(0, 0);
   keepInFreeView(point, 'pointInfoPanel');
-  void askForPoint(shown);
+  ask(shown);
+  followTime(shown);
 }
 
 const makeMark = (): HTMLElement => Object.assign(document.createElement('div'), { className: 'pi-mark' });
 
 function forgetPoint(): void {
+  state.cancelNext();
   state.shown?.stop.abort();
   state.shown?.mark?.remove();
   state.shown = null;
 }
 
-async function askForPoint(shown: PointInfo): Promise<void> {
+function ask(shown: PointInfo): void {
   const { lat, lng } = shown.point;
-  /** An answer that comes when the panel shows another point is drawn nowhere. */
-  const fill = async <Name extends 'elevation' | 'weather' | 'tide'>(
-    name: Name,
-    answer: Promise<PointInfo[Name]>,
-  ): Promise<void> => {
-    shown[name] = await answer.catch(() => null as PointInfo[Name]);
-    if (state.shown === shown) render();
-  };
-  void fill(
-    'elevation',
-    lookupElevations([[lat, lng]], shown.stop.signal).then(([metres]) => metres),
-  );
+  shown.isOnline = isOnline();
+  if (shown.elevation == null) {
+    const answer = lookupElevations([[lat, lng]], shown.stop.signal);
+    void fill(
+      shown,
+      'elevation',
+      answer.then(([metres]) => metres),
+    );
+  }
   if (!shown.isOnline) return;
-  void fill('weather', fetchCurrentWeather(lat, lng));
-  void fill('tide', fetchTideForecast(lat, lng));
+  shown.askedAt = Date.now();
+  void fill(shown, 'weather', fetchCurrentWeather(lat, lng));
+  void fill(shown, 'tide', fetchTideForecast(lat, lng));
+}
+
+/** What is known stays when a later answer fails. One that comes when the panel shows another point is drawn nowhere. */
+async function fill<Name extends keyof PointInfo['readAt']>(
+  shown: PointInfo,
+  name: Name,
+  answer: Promise<PointInfo[Name]>,
+): Promise<void> {
+  try {
+    shown[name] = await answer;
+    shown.readAt[name] = Date.now();
+  } catch {
+    shown[name] ??= null as PointInfo[Name];
+  }
+  if (state.shown === shown) render();
+}
+
+function followTime(shown: PointInfo): void {
+  state.cancelNext = runLater(() => {
+    if (isOnline() && Date.now() - shown.askedAt >= freshness) ask(shown);
+    render();
+    followTime(shown);
+  }, minute);
 }
 
 function render(): void {
   const { shown } = state;
   if (!shown) return;
-  const { point, tide } = shown;
+  const { point, tide, readAt } = shown;
   draw(
     'pointInfoContent',
     html`
@@ -106,13 +151,18 @@ function render(): void {
       ${section(translateText('Position'), positionRows(shown))}
       ${section(translateText('Sun & daylight'), sunRows(point))}
       ${section(translateText('Elevation'), elevationRow(shown))}
-      ${section(translateText('Weather'), weatherRow(shown))} ${section(translateText('Moon'), moonRows(point))}
-      ${tide ? section(translateText('Tide'), tideRowsHtml(tide)) : nothing}
+      ${section(withAge(translateText('Weather'), readAt.weather), weatherRow(shown))}
+      ${section(translateText('Moon'), moonRows(point))}
+      ${tide ? section(withAge(translateText('Tide'), readAt.tide), tideRowsHtml(tide)) : nothing}
     `,
   );
 }
 
 const section = (title: string, rows: unknown) => html`<section><h3>${title}</h3>${rows}</section>`;
+
+/** An old answer says from when it is. It gets a minute to be replaced. */
+const withAge = (title: string, readAt = Date.now()): string =>
+  Date.now() - readAt > freshness + minute ? `${title} · ${formatTime(readAt)}` : title;
 
 function positionRows({ point, zoom }: PointInfo) {
   const declination = getMagneticDeclination(point.lat, point.lng);
