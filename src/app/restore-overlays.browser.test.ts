@@ -36,4 +36,5 @@ test('overlays come back in their places with their opacity, also those that tak
     ['snowPistes', 0.85],
   ]);
   expect(overlayLayers.get('publiclands')?.getOpacity()).toBe(0.1);
+  expect(settings.overlayState.sunShade).toEqual({ on: false });
 });

@@ -7,13 +7,13 @@ import { currentMap, type MapView } from '../map/map-view';
 import { syncOverlays } from '../map/overlays/sync-overlays';
 import { overlayTable } from '../overlays/overlay-table';
 
-function restoreOverlay(map: MapView, key: string, { on, opacity }: OverlayStateEntry): void {
+function restoreOverlay(map: MapView, key: string, entry: OverlayStateEntry): void {
   const layer = overlayLayers.get(key);
-  if (typeof opacity === 'number') layer?.setOpacity(opacity);
+  if (typeof entry.opacity === 'number') layer?.setOpacity(entry.opacity);
   const overlay = overlayTable.get(key);
-  const startsOff = overlay?.kind === 'computed' && overlay.startsOff;
+  if (overlay?.kind === 'computed' && overlay.startsOff) entry.on = false; // its next switch-on is the user's
   const comesLater = overlay?.isLive && !isOnline(); // with the network
-  if (!on || startsOff || comesLater) return;
+  if (!entry.on || comesLater) return;
   if (layer) layer.addTo(map);
   else void showLater(key);
 }

@@ -5,25 +5,27 @@ import { moduleState } from './module-state';
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
- * Runs after the delay, or when the page is seen again after that time: timers stand still while the device sleeps. Returns
- * what ends the waiting.
+ * For what the user sees: runs after the delay, or when the page is seen again after that time. Timers stand still while
+ * the device sleeps, and nobody looks at a hidden page. Returns what ends the waiting.
  */
 export function runLater(run: () => void, delay: number): () => void {
   const due = Date.now() + delay;
   const waiting = new AbortController();
-  const runNow = (): void => {
+  let isOver = false;
+  const runIfSeen = (): void => {
+    if (document.hidden || !(isOver || Date.now() >= due)) return;
     cancel();
     run();
   };
-  const timer = setTimeout(runNow, delay);
+  const timer = setTimeout(() => {
+    isOver = true;
+    runIfSeen();
+  }, delay);
   const cancel = (): void => {
     clearTimeout(timer);
     waiting.abort();
   };
-  const catchUp = (): void => {
-    if (!document.hidden && Date.now() >= due) runNow();
-  };
-  document.addEventListener('visibilitychange', catchUp, waiting);
+  document.addEventListener('visibilitychange', runIfSeen, waiting);
   return cancel;
 }
 

@@ -448,6 +448,7 @@ export const overlayTable: ReadonlyMap<string, Overlay> = new Map(
       host: 'noaaWeather',
       path: '/raster/rest/services/snow/NOHRSC_Snow_Analysis/MapServer',
       layers: 'show:3',
+      options: { _hourly: true },
       maxNativeZoom: 12,
       opacity: 0.7,
       attribution: 'Snow depth © NOAA NOHRSC',

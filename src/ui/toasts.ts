@@ -16,7 +16,7 @@ const failureWords =
   /\b(fail|failed|failure|error)\b|denied|could not|couldn't|cannot|can't|unable|not supported|not available|too large|storage full|invalid|unavailable/i;
 
 const usualDuration = 6000;
-const shortestDuration = 2500;
+export const shortestDuration = 2500;
 
 const state = moduleState(() => ({ removal: undefined as ReturnType<typeof setTimeout> | undefined }));
 

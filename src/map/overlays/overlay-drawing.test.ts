@@ -38,6 +38,12 @@ test.each([
     { tiles: ['arcgisdyn:k/{z}/{x}/{y}'] },
   ],
   [
+    'an ArcGIS service of the moment',
+    createArcgisServiceLayer('https://a/MapServer', { _hourly: true }),
+    ['raster gl-ov-k'],
+    { tiles: ['arcgisdyn:k/{z}/{x}/{y}?time=7200000'] },
+  ],
+  [
     'a WMS',
     createTileLayer('', { _isWms: true, _customId: 'w', _wmsUrl: 'https://a/wms', maxNativeZoom: 5 }),
     ['raster gl-ov-k'],

@@ -7,7 +7,7 @@ import type {
   SourceSpecification,
 } from 'maplibre-gl';
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
-import { rasterFadeMs, rasterTileSize } from '../renderer/raster-tile-size';
+import { rasterFadeMs, rasterTileSize, rasterZoomOffset } from '../renderer/raster-tile-size';
 import { arcgisDynamicServices } from '../renderer/request-transform';
 import { isTerrainSourceReachable, terrainDemSource } from '../renderer/terrain-source';
 import { wmsMaxZoom, wmsTileSources } from '../renderer/wms-tiles';
@@ -31,7 +31,7 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   if (options._isArcgisDynamic && options._arcgisService) {
     const { _arcgisService: service, _arcgisLayers: layers, _arcgisDrawing: drawing } = options;
     arcgisDynamicServices.set(key, { service, layers, drawing });
-    return drawRaster(id, options, { tiles: [`arcgisdyn:${key}/{z}/{x}/{y}`] });
+    return drawRaster(id, options, { tiles: [withTime(`arcgisdyn:${key}/{z}/{x}/{y}`, layer)] });
   }
   if (options._demHillshade && isTerrainSourceReachable() && terrainDemSource().url) return drawRelief(id);
   if (options._isSlopeCompute || url.startsWith('quarl-slope://')) {
@@ -56,15 +56,22 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
   });
 }
 
+/** Whether the map shows nothing of it at this zoom, since its tiles begin closer to the ground. */
+export function isTooFarOut({ options }: TileLayer, zoom: number): boolean {
+  const tileZoom = options._isVectorArchiveOverlay ? Math.floor(zoom) : Math.round(zoom + rasterZoomOffset());
+  return tileZoom < (options.minZoom ?? 0);
+}
+
 /** After how long the service has new tiles, in ms. Undefined for those that don't change. */
 export const tileRenewal = ({ options }: TileLayer): number | undefined => (options._hourly ? hour : options._renewal);
 
 /** The address of an overlay's tiles, with the time of those that change. */
-export function overlayTileTemplate(layer: TileLayer): string {
-  const { _url } = layer;
+export const overlayTileTemplate = (layer: TileLayer): string => withTime(layer._url, layer);
+
+function withTime(address: string, layer: TileLayer): string {
   const renewal = tileRenewal(layer);
-  if (!renewal) return _url;
-  return `${_url}${_url.includes('?') ? '&' : '?'}time=${Math.floor(Date.now() / renewal) * renewal}`;
+  if (!renewal) return address;
+  return `${address}${address.includes('?') ? '&' : '?'}time=${Math.floor(Date.now() / renewal) * renewal}`;
 }
 
 /** The renderer knows neither `{s}`, one of several hosts, nor `{r}`, a mark for sharp screens. */

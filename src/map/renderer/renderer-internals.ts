@@ -99,6 +99,16 @@ export function reloadTiles(
   }
 }
 
+/** How many tiles a source has in the view, and how many of them didn't load. */
+export function countTiles(map: MapView, sourceId: string): { shown: number; failed: number } {
+  const { _inViewTiles: inView } = internalsOf(map).style?.tileManagers?.[sourceId] ?? {};
+  const tiles = (inView?.getAllIds() ?? []).map((id) => inView?.getTileById(id));
+  return {
+    shown: tiles.filter((tile) => tile?.hasData()).length,
+    failed: tiles.filter((tile) => tile?.state === 'errored').length,
+  };
+}
+
 /** Zoom levels that a tile may be stretched over before its shores and roads mislead. */
 export const acceptableStretch = 2;
 /** The same for the finest tiles that a basemap has: then nothing of them is left to see. */

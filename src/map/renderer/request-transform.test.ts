@@ -10,6 +10,7 @@ test('tiles of a known ArcGIS layer become pictures of their areas, all other re
     .split(',')
     .map((side) => Math.round(Number(side)));
   expect([west, south, east, north]).toEqual([-20037508, -20037508, 0, 0]);
+  expect(transformMapRequest('arcgisdyn:parks/1/0/1?time=3600000').url).toBe(`${url}&_ts=3600000`);
   for (const other of ['arcgisdyn:unknown/1/0/1', 'https://tiles.test/1/0/1']) {
     expect(transformMapRequest(other)).toEqual({ url: other });
   }

@@ -10,12 +10,16 @@ export type ArcgisDynamicService = {
   drawing?: string;
 };
 
-/** By overlay key, filled when the overlays are drawn: their tile addresses are `arcgisdyn:KEY/{z}/{x}/{y}`. */
+/**
+ * By overlay key, filled when the overlays are drawn: their tile addresses are `arcgisdyn:KEY/{z}/{x}/{y}`, with a time for
+ * those that change.
+ */
 export const arcgisDynamicServices = new Map<string, ArcgisDynamicService>();
 
 export function transformMapRequest(url: string): RequestParameters {
-  const [, key, z, x, y] = url.match(/^arcgisdyn:(.+)\/(\d+)\/(\d+)\/(\d+)$/) ?? [];
+  const [, key, z, x, y, time] = url.match(/^arcgisdyn:(.+)\/(\d+)\/(\d+)\/(\d+)(?:\?time=(\d+))?$/) ?? [];
   const found = key === undefined ? undefined : arcgisDynamicServices.get(key);
   if (!found) return { url };
-  return { url: buildArcgisExportUrl(found.service, Number(x), Number(y), Number(z), found.layers, found.drawing) };
+  const picture = buildArcgisExportUrl(found.service, Number(x), Number(y), Number(z), found.layers, found.drawing);
+  return { url: time ? `${picture}&_ts=${time}` : picture }; // services ignore it, and caches don't take it for the last one
 }

@@ -21,6 +21,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { createDrawnOverlay } from '../../map/overlays/drawn-overlay';
 import { setOverlayOpacity, switchOverlay } from '../../map/overlays/overlay-switch';
 import { showToast } from '../../ui/toasts';
+import { warnOfOverlay } from '../service-failure';
 import { poiLabelPaint, regularFont } from '../tweaks/palette';
 import { paintWindBarb } from './wind-barbs';
 import { type WindPoints, windPointsFromJson, windQueryUrl, windSampleGrid } from './wind-points';
@@ -53,6 +54,7 @@ const state = moduleState(() => ({
 /** Without an argument it changes over. */
 export function toggleWindPlot(isOn = !settings.windPlot): void {
   settings.windPlot = isOn;
+  if (isOn && isOverlayOnMap(key)) return; // the start and the network both put it there
   if (!overlayLayers.has(key)) {
     const start = (): void => {
       state.isFailureTold = false;
@@ -217,7 +219,7 @@ function tellIfBlank(): void {
 function tellFailure(): void {
   if (state.isFailureTold || !isOverlayOnMap(key)) return;
   state.isFailureTold = true;
-  showToast(translateText('Could not load wind data'), { type: 'warn', duration: toastTime });
+  warnOfOverlay(key, translateText('Could not load wind data'), toastTime);
 }
 
 /** Unless a move makes it sooner. */

@@ -11,7 +11,7 @@ import { loadAvalancheForecast, loadEarthquakes, loadReservations, loadWildfireP
 
 let requests: string[];
 let answers: Response[];
-let moveMap: (west: number, south: number) => void;
+let moveMap: (west: number, south: number, size?: number) => void;
 
 const second = 1000; // ms
 const answer = (...properties: object[]) =>
@@ -21,16 +21,16 @@ const shown = (key: string) => featuresOf(key).map(({ properties }: Feature) => 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const messages = () => document.getElementById('qStatusBanner')?.textContent;
 
-/** The map shows a square degree. */
+/** The map shows a square degree, unless a test says otherwise. */
 beforeEach(() => {
   vi.useFakeTimers();
   let listener = () => {};
-  let corner = [10, 40];
+  let [west, south, size] = [10, 40, 1];
   const bounds = {
-    getWest: () => corner[0],
-    getSouth: () => corner[1],
-    getEast: () => corner[0] + 1,
-    getNorth: () => corner[1] + 1,
+    getWest: () => west,
+    getSouth: () => south,
+    getEast: () => west + size,
+    getNorth: () => south + size,
   };
   const map = {
     getBounds: () => bounds,
@@ -39,7 +39,7 @@ beforeEach(() => {
   };
   setCurrentMap(map as unknown as MapView);
   moveMap = (...place) => {
-    corner = place;
+    [west, south, size = 1] = place;
     listener();
   };
   initOverlayLayers();
@@ -168,6 +168,35 @@ test.each([
   },
 );
 
+test('after a night without any service, all warnings can be read, and the next night they come again', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const loads = {
+    wildfire: loadWildfirePerimeters,
+    avalanche: loadAvalancheForecast,
+    fireHotspots: () => loadFireHotspots(true),
+  };
+  for (const [key, load] of Object.entries(loads)) {
+    answers = [answer({})];
+    switchOverlay(key, true);
+    await load();
+  }
+  const hidden = vi.spyOn(document, 'hidden', 'get');
+  const see = (isSeen: boolean) => {
+    hidden.mockReturnValue(!isSeen);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  for (const _ of ['first night', 'second night']) {
+    see(false);
+    await pass(8 * 3600 * second);
+    expect(requests).toHaveLength(3); // nobody would see the answers
+    see(true);
+    await eventually(() => expect(messages()?.split('\n')).toHaveLength(3));
+    expect(messages()).toContain('Could not load avalanche forecast (offline?)\n');
+    expect(Object.keys(loads).flatMap(shown)).toEqual([]);
+    requests = requests.slice(0, 3);
+  }
+});
+
 test('a service that has more than it sends at once says so', async () => {
   switchOverlay('fireHotspots', true);
   answers = [Response.json({ features: [{ properties: {} }], properties: { exceededTransferLimit: true } })];
@@ -218,6 +247,20 @@ test('fire detections follow the view, with a pause of 30 s', async () => {
   await pass(30 * second);
   moveMap(40, 40);
   expect(requests).toHaveLength(3);
+});
+
+test.each([
+  ['close to a fire', 10.0012, 40.0012, 0.002, ['9.995,39.995,10.015,40.015']],
+  ['at the date line', 179.5, 40, 1, ['179.000,39.500,180.000,41.500', '-180.000,39.500,-179.000,41.500']],
+  ['of the whole world', -200, -80, 400, ['-180.000,-90.000,180.000,90.000']],
+])('the box of a view %s is one that the service can answer for', async (_, west, south, size, boxes) => {
+  switchOverlay('fireHotspots', true);
+  moveMap(west, south, size);
+  answers = boxes.map(() => answer({}));
+  requests = [];
+  await loadFireHotspots(true);
+  expect(requests.map((url) => url.match(/&geometry=([^&]*)/)?.[1])).toEqual(boxes);
+  expect(featuresOf('fireHotspots')).toHaveLength(boxes.length);
 });
 
 test('fire detections are loaded also for a view that came during a load, and where that failed', async () => {

@@ -7,19 +7,19 @@ import { runLater, wait } from '../../core/timing';
 import { currentMap, type MapView } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { showToast } from '../../ui/toasts';
-import { styleFeature } from '../service-features';
+import { overlayName } from '../overlay-layers';
+import { warnIfCut, warnOfOverlay } from '../service-failure';
+import { type Received, styleFeature } from '../service-features';
 import { fireDetectionStyle, type Properties } from './feed-styles';
 import {
   beginLoad,
-  dropOldFeatures,
   feedLayer,
   feedUrl,
   fetchFeatures,
   loadedAt,
+  noteFailure,
   renewal,
   showFeatures,
-  tellIfCut,
-  warn,
 } from './load-feed';
 
 const key = 'fireHotspots';
@@ -33,8 +33,6 @@ const state = moduleState(() => ({
   loads: 0,
   attemptEnded: Number.NEGATIVE_INFINITY,
   loadedBox: undefined as Box | undefined,
-  /** The last load failed, and the user was told. */
-  hasFailed: false,
   /** The next look at a view that needs a load which it can't have yet. */
   cancelLook: () => {},
 }));
@@ -68,10 +66,11 @@ function lookAgain(): void {
   if (isOverlayOnMap(key)) void loadFireHotspots(false);
 }
 
+/** Rounded outwards: however close the map is to a fire, the box has an area. */
 const viewOf = (map: MapView): Box => {
   const bounds = map.getBounds();
-  const edges: Box = [bounds.getWest(), bounds.getSouth(), bounds.getEast(), bounds.getNorth()];
-  return edges.map((edge) => Number(edge.toFixed(2))) as Box;
+  const [down, up] = [Math.floor, Math.ceil].map((round) => (edge: number) => round(edge * 100) / 100);
+  return [down(bounds.getWest()), down(bounds.getSouth()), up(bounds.getEast()), up(bounds.getNorth())];
 };
 
 function isCovered([west, south, east, north]: Box): boolean {
@@ -84,13 +83,31 @@ function widen([west, south, east, north]: Box): Box {
   return [west - x, south - y, east + x, north + y];
 }
 
+/** Beyond the date line the map shows the world again, and the service has nothing. */
+function cutToWorld([west, south, east, north]: Box): Box[] {
+  const turns = east - west < 360 ? [0, 360, -360] : [0];
+  return turns
+    .map(
+      (turn): Box => [
+        Math.max(west + turn, -180),
+        Math.max(south, -90),
+        Math.min(east + turn, 180),
+        Math.min(north, 90),
+      ],
+    )
+    .filter((part) => part[0] < part[2]);
+}
+
 async function load(box: Box, force: boolean): Promise<void> {
   const isWanted = beginLoad(key);
   state.loads++;
   try {
-    const url = feedUrl(key).replace('{box}', box.map((edge) => edge.toFixed(3)).join());
-    const received = await fetchPatiently(url, isWanted);
-    if (!received || !isWanted()) return;
+    const parts = await Promise.all(cutToWorld(box).map((part) => fetchPatiently(part, isWanted)));
+    if (!isWanted()) return;
+    const received: Received = {
+      features: parts.flatMap(({ features }) => features),
+      isCut: parts.some(({ isCut }) => isCut),
+    };
     showFeatures(
       key,
       received.features.map((detection) => {
@@ -98,14 +115,13 @@ async function load(box: Box, force: boolean): Promise<void> {
         return styleFeature(detection, fireDetectionStyle(properties), describe(properties));
       }),
     );
-    Object.assign(state, { loadedBox: box, hasFailed: false });
+    state.loadedBox = box;
     if (force) tellCount(received.features);
-    tellIfCut(key, received);
+    warnIfCut(overlayName(key), received);
   } catch (error) {
     if (!isWanted()) return;
     logUnlessBusy(error, 'fire-hotspots-load');
-    if (dropOldFeatures(key) || force || !state.hasFailed) tellFailure(error);
-    state.hasFailed = true;
+    noteFailure(key, () => tellFailure(error), force);
   } finally {
     state.loads--;
     state.attemptEnded = Date.now();
@@ -113,14 +129,16 @@ async function load(box: Box, force: boolean): Promise<void> {
   }
 }
 
-/** A busy service gets a second chance. Undefined when the overlay was switched off meanwhile. */
-async function fetchPatiently(url: string, isWanted: () => boolean) {
+/** A busy service gets a second chance, unless the overlay was switched off meanwhile. */
+async function fetchPatiently(box: Box, isWanted: () => boolean): Promise<Received> {
+  const url = feedUrl(key).replace('{box}', box.map((edge) => edge.toFixed(3)).join());
   try {
     return await fetchFeatures(key, url);
   } catch (error) {
     if (!isProviderBusy(error)) throw error;
     await wait(busyPause);
-    return isWanted() ? fetchFeatures(key, url) : undefined;
+    if (!isWanted()) throw error;
+    return fetchFeatures(key, url);
   }
 }
 
@@ -142,9 +160,11 @@ function tellCount({ length }: Feature[]): void {
 }
 
 function tellFailure(error: unknown): void {
-  warn(
+  warnOfOverlay(
+    key,
     isProviderBusy(error)
       ? translateText('Satellite fire detections service is busy, try again in a minute')
       : translateText('Could not load satellite fire detections (offline?)'),
+    3500,
   );
 }

@@ -3,7 +3,6 @@
  * hours. While the overlay is on, a load that failed is tried again, and what happens at the moment is renewed.
  */
 import type { Feature } from 'geojson';
-import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { fetchJsonWithTimeout, longerPause } from '../../core/service-requests';
@@ -13,11 +12,12 @@ import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
-import { showToast, showToastIfSlow } from '../../ui/toasts';
+import { showToastIfSlow } from '../../ui/toasts';
 import '../feature-popup'; // a tap on a feature asks for it
 import { overlayName } from '../overlay-layers';
 import { overlayTable } from '../overlay-table';
-import { type FeatureStyle, isCutOff, readFeatures, styleFeature } from '../service-features';
+import { warnIfCut } from '../service-failure';
+import { type FeatureStyle, type Received, readFeatures, styleFeature } from '../service-features';
 import type { Properties } from './feed-styles';
 
 /** Perimeters of a whole country over a weak signal take their time. */
@@ -30,6 +30,8 @@ const longestUse = 10_800_000; // ms
 const state = moduleState(() => ({
   /** When the features of each overlay arrived. */
   loadedAt: new Map<string, number>(),
+  /** When the user heard that the service of an overlay fails. */
+  toldAt: new Map<string, number>(),
   /** The latest load of each overlay: an earlier one that ends after it is dropped. */
   latest: new Map<string, symbol>(),
 }));
@@ -50,36 +52,39 @@ export function beginLoad(key: string): () => boolean {
   return () => state.latest.get(key) === load && isOverlayOnMap(key);
 }
 
-/** `isCut` when the service has more than it sends at once. */
-type Received = { features: Feature[]; isCut: boolean };
-
 /** Until they are there, the user sees that they are on their way: an empty map would read as one without fires. */
 export async function fetchFeatures(key: string, url: string, complaint = 'bad response'): Promise<Received> {
   const message = translateText('Loading {name}…', { name: overlayName(key) });
   const answer = await showToastIfSlow(message, fetchJsonWithTimeout(url, timeLimit));
-  const features = readFeatures(answer);
-  if (!features) throw new Error(complaint);
-  return { features, isCut: isCutOff(answer) };
-}
-
-/** After what the load itself says: this counts more. */
-export function tellIfCut(key: string, { features, isCut }: Received): void {
-  if (!isCut) return;
-  const words = { name: overlayName(key), count: formatNumber(features.length) };
-  warn(translateText('{name}: the map shows only the first {count}, others are missing', words), 8000);
+  const received = readFeatures(answer);
+  if (!received) throw new Error(complaint);
+  return received;
 }
 
 export function showFeatures(key: string, features: Feature[]): void {
   feedLayer(key)?.clearLayers().addData({ type: 'FeatureCollection', features });
   state.loadedAt.set(key, Date.now());
+  state.toldAt.delete(key);
   syncOverlays();
 }
 
 /** When the features arrived that are shown. */
 export const loadedAt = (key: string): number => state.loadedAt.get(key) ?? Number.NEGATIVE_INFINITY;
 
-/** To be called after a load that failed. Returns whether there were features, and they had to go. */
-export function dropOldFeatures(key: string): boolean {
+/**
+ * For a load that failed. Without `isAsked`, the user is told once, and again when hours have passed: after a night, an
+ * empty map would read as one without fires.
+ */
+export function noteFailure(key: string, tell: () => void, isAsked: boolean): void {
+  if (document.hidden) return; // it is loaded again as soon as somebody looks
+  const isKnown = Date.now() - (state.toldAt.get(key) ?? Number.NEGATIVE_INFINITY) <= longestUse;
+  if (!dropOldFeatures(key) && isKnown && !isAsked) return;
+  state.toldAt.set(key, Date.now());
+  tell();
+}
+
+/** Returns whether there were features, and they had to go. */
+function dropOldFeatures(key: string): boolean {
   if (!state.loadedAt.has(key) || Date.now() - loadedAt(key) <= longestUse) return false;
   feedLayer(key)?.clearLayers();
   state.loadedAt.delete(key);
@@ -97,7 +102,7 @@ export type Feed = {
   complaint?: string;
 };
 
-/** `pause` is the one after the failure before this load, of which the user knows. */
+/** `pause` is the one after the failure before this load. */
 export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void> {
   const url = feedUrl(key);
   const age = Date.now() - loadedAt(key);
@@ -112,13 +117,12 @@ export async function loadFeed(key: string, feed: Feed, pause = 0): Promise<void
     const features = received.features.map((feature) => styleFeature(feature, feed.style(feature.properties ?? {})));
     showFeatures(key, features);
     feed.tell?.(features);
-    tellIfCut(key, received);
+    warnIfCut(overlayName(key), received);
     if (feed.reuse < renewal) loadAgain(renewal);
   } catch (error) {
     if (!isWanted()) return;
-    if (dropOldFeatures(key) || pause === 0) feed.tellFailure(error);
-    loadAgain(longerPause(pause), longerPause(pause));
+    noteFailure(key, () => feed.tellFailure(error), pause === 0);
+    if (document.hidden) loadAgain(0, pause);
+    else loadAgain(longerPause(pause), longerPause(pause));
   }
 }
-
-export const warn = (message: string, duration = 3500): void => showToast(message, { type: 'warn', duration });

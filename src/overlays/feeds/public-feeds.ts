@@ -2,6 +2,7 @@
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { isProviderBusy, logUnlessBusy } from '../../core/service-requests';
 import { showToast } from '../../ui/toasts';
+import { warnOfOverlay } from '../service-failure';
 import {
   avalancheStyle,
   dangerLevel,
@@ -10,7 +11,7 @@ import {
   reservationStyle,
   wildfireStyle,
 } from './feed-styles';
-import { type Feed, loadFeed, warn } from './load-feed';
+import { type Feed, loadFeed } from './load-feed';
 
 const minute = 60_000; // ms
 
@@ -28,7 +29,7 @@ const wildfires: Feed = {
   },
   tellFailure(error) {
     console.warn('[wildfire] load failed', error);
-    warn(translateText('Could not load wildfire perimeters (offline?)'));
+    warnOfOverlay('wildfire', translateText('Could not load wildfire perimeters (offline?)'), 3500);
   },
 };
 
@@ -46,10 +47,12 @@ const earthquakes: Feed = {
   },
   tellFailure(error) {
     logUnlessBusy(error, 'earthquakes-load');
-    warn(
+    warnOfOverlay(
+      'earthquakes',
       isProviderBusy(error)
         ? translateText('The earthquake feed is busy, try again in a minute')
         : translateText('Could not load earthquakes (offline?)'),
+      3500,
     );
   },
 };
@@ -66,7 +69,7 @@ const avalancheZones: Feed = {
   },
   tellFailure(error) {
     console.warn('[avalanche] load failed', error);
-    warn(translateText('Could not load avalanche forecast (offline?)'));
+    warnOfOverlay('avalanche', translateText('Could not load avalanche forecast (offline?)'), 3500);
   },
 };
 
@@ -76,7 +79,7 @@ const reservations: Feed = {
   complaint: 'bad reservations data',
   tellFailure(error) {
     console.warn('[reservations] load failed', error);
-    warn(translateText('Could not load tribal land boundaries'), 4000);
+    warnOfOverlay('reservations', translateText('Could not load tribal land boundaries'), 4000);
   },
 };
 
@@ -86,7 +89,7 @@ const huntUnits: Feed = {
   complaint: 'bad hunt-units data',
   tellFailure(error) {
     console.warn('[huntUnits] load failed', error);
-    warn(translateText('Could not load FWS hunt units'), 4000);
+    warnOfOverlay('huntUnits', translateText('Could not load FWS hunt units'), 4000);
   },
 };
 

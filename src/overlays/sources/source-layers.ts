@@ -1,5 +1,4 @@
 /** What the user's map sources are on the map: images of a map service, tiles, or the features of a WFS. */
-import type { Feature } from 'geojson';
 import { translateText } from '../../core/i18n/translation';
 import { httpError } from '../../core/service-requests';
 import {
@@ -10,7 +9,7 @@ import {
 } from '../../map/basemaps/layer-objects';
 import '../feature-popup'; // a tap on a feature asks for it
 import { readServiceReport } from '../service-failure';
-import { readFeatures, styleFeature } from '../service-features';
+import { type Received, readFeatures, styleFeature } from '../service-features';
 import type { CustomSource } from './custom-source';
 
 type WmsSource = Extract<CustomSource, { kind: 'wms' }>;
@@ -40,7 +39,12 @@ export function customSourceLayer({ id, url, opacity, service, layers, format }:
 }
 
 /** Fails when the service sends no features. */
-export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSource): Promise<GeoJsonOverlay> {
+export async function loadWfsSource({
+  url,
+  opacity,
+  wfsType,
+  wfsStyle,
+}: WfsSource): Promise<{ layer: GeoJsonOverlay; received: Received }> {
   const query = `service=WFS&version=2.0.0&request=GetFeature&typeName=${encodeURIComponent(wfsType)}`;
   const format = 'outputFormat=application/json&srsName=EPSG:4326';
   const response = await fetch(`${url}${url.includes('?') ? '&' : '?'}${query}&${format}`, {
@@ -49,14 +53,15 @@ export async function loadWfsSource({ url, opacity, wfsType, wfsStyle }: WfsSour
   if (!response.ok) throw httpError(response, 'WFS');
   const color = wfsColors.get(wfsStyle) ?? usualColor;
   const received = parseFeatures(await response.text());
-  const features = received.map((feature) => styleFeature(feature, { stroke: color, fillColor: color }));
-  return createGeoJsonOverlay({ opacity: opacity / 100 }).addData({ type: 'FeatureCollection', features });
+  const features = received.features.map((feature) => styleFeature(feature, { stroke: color, fillColor: color }));
+  const layer = createGeoJsonOverlay({ opacity: opacity / 100 }).addData({ type: 'FeatureCollection', features });
+  return { layer, received };
 }
 
-function parseFeatures(answer: string): Feature[] {
+function parseFeatures(answer: string): Received {
   try {
-    const features = readFeatures(JSON.parse(answer));
-    if (features) return features;
+    const received = readFeatures(JSON.parse(answer));
+    if (received) return received;
   } catch {
     // no JSON
   }

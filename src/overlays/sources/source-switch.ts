@@ -8,7 +8,7 @@ import { removeFromOverlayOrder, switchOverlay } from '../../map/overlays/overla
 import { wireLayerSync } from '../../map/overlays/sync-overlays';
 import { qConfirm } from '../../ui/dialogs';
 import { showToast, showToastIfSlow } from '../../ui/toasts';
-import { failureReason, warnIfOverlayStaysBlank } from '../service-failure';
+import { failureReason, warnIfCut, warnIfOverlayStaysBlank } from '../service-failure';
 import type { CustomSource } from './custom-source';
 import { customSourceLayer, loadWfsSource } from './source-layers';
 import { addSource, changeSource, customSources, deleteSource, findSource } from './source-store';
@@ -50,7 +50,9 @@ async function showSource(id: string, pause = 0): Promise<void> {
 
 async function loadFeatures(source: Extract<CustomSource, { kind: 'wfs' }>, pause: number) {
   try {
-    return await showToastIfSlow(translateText('Loading WFS features…'), loadWfsSource(source));
+    const { layer, received } = await showToastIfSlow(translateText('Loading WFS features…'), loadWfsSource(source));
+    if (findSource(source.id)?.visible) warnIfCut(source.name, received);
+    return layer;
   } catch (error) {
     if (!findSource(source.id)?.visible) return;
     const message = translateText('WFS error: {message}', { message: failureReason(error) });

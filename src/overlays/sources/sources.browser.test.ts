@@ -44,6 +44,7 @@ const rows = (id: string) =>
 const features = (...names: string[]) =>
   Response.json({
     type: 'FeatureCollection',
+    numberMatched: names.length,
     features: names.map((name) => ({ type: 'Feature', properties: { name } })),
   });
 
@@ -167,6 +168,16 @@ test.each([
   expect(message()).toBe(text);
   expect(customSources()).toMatchObject([{ visible: true }]);
 });
+
+test.each([{ numberMatched: 3 }, { numberMatched: 'unknown', totalFeatures: 3 }, { exceededTransferLimit: true }])(
+  'a WFS that sends only a part of its features says so: %j',
+  async (total) => {
+    store(wfs);
+    answers = [Response.json({ ...total, features: [{ properties: {} }, { properties: {} }] })];
+    await toggleCustomSource('f', true);
+    expect(message()).toBe('Roads: the map shows only the first 2, others are missing');
+  },
+);
 
 test('the features of a WFS appear by themselves once its server can be reached', async () => {
   store(wfs);

@@ -5,7 +5,7 @@ import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { ensureProviderKey } from '../../map/picker/basemap-switch';
 import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
-import { warnIfOverlayStaysBlank } from '../service-failure';
+import { tellIfFarOut, warnIfOverlayStaysBlank } from '../service-failure';
 import { showOverlay, stackToggleOff } from './overlay-kinds';
 
 /** Turns the colouring on by itself once there are bands. */
@@ -20,6 +20,7 @@ export async function addStackLayerFromSelect(key: string): Promise<void> {
   if (key.startsWith('base:') && !(await ensureProviderKey(key.slice('base:'.length)))) return;
   try {
     await showOverlay(key);
+    tellIfFarOut(key);
     warnIfOverlayStaysBlank(key);
   } catch (error) {
     recordError(error, 'add-overlay');

@@ -5,6 +5,7 @@ import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import { createTileLayer } from '../../map/basemaps/layer-objects';
 import { type MapView, setCurrentMap } from '../../map/map-view';
+import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { initOverlayLayers } from '../overlay-layers';
 import { applyConnectivityChange, followClock } from './live-overlays';
@@ -35,6 +36,37 @@ test('live overlays leave the map with the network, which is said once, and come
   online.mockReturnValue(true);
   applyConnectivityChange();
   expect([document.documentElement.dataset.offline, listShown()]).toEqual(['off', ['wildfire', 'hillshade']]);
+});
+
+test('live overlays that the start left out come when the network was back before anyone listened', () => {
+  setCurrentMap({ getLayersOrder: () => [] } as unknown as MapView);
+  const layer = createTileLayer('');
+  overlayLayers.set('nexradRadar', layer);
+  settings.overlayState.nexradRadar = { on: true };
+  applyConnectivityChange();
+  expect(layer._onMap).toBe(true);
+});
+
+test('where a part of the rain radar is missing, the user hears of it, also after a move', async () => {
+  const map = await showSmallMap();
+  let isBroken = (_: string) => false;
+  addProtocol('radar', async ({ url }) => {
+    if (isBroken(url)) throw new Error('no image');
+    return { data: new ArrayBuffer(0) };
+  });
+  services.iowaMesonet = 'radar://tiles';
+  initOverlayLayers();
+  followClock();
+  overlayLayers.get('nexradRadar')?.addTo(map);
+  await map.once('idle');
+  isBroken = (url) => Number(url.match(/(\d+)\/\d+\.png/)?.[1]) % 2 === 0;
+  map.jumpTo({ center: [12, 46.5] });
+  await eventually(() =>
+    expect(document.getElementById('qStatusBanner')?.textContent).toBe(
+      'A part of Weather radar (NEXRAD) is missing here: it could not be loaded',
+    ),
+  );
+  removeSmallMap();
 });
 
 test('a rain radar whose service fails at a renewal says so, once until there are images again', async () => {

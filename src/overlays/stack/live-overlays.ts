@@ -15,7 +15,7 @@ import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToast } from '../../ui/toasts';
 import { overlayName } from '../overlay-layers';
 import { overlayTable, radarRenewal } from '../overlay-table';
-import { warnIfOverlayStaysBlank } from '../service-failure';
+import { warnIfPartIsMissing } from '../service-failure';
 import { showOverlay } from './overlay-kinds';
 import { refreshLayersPanel } from './refresh-layers-panel';
 
@@ -27,7 +27,7 @@ export function applyConnectivityChange(): void {
   state.isOffline = !isOnline();
   document.documentElement.dataset.offline = state.isOffline ? 'on' : 'off';
   if (state.isOffline) suspend(!wasOffline);
-  else if (wasOffline) resume();
+  else resume(); // also what the start left out, before the network came
   refreshLayersPanel();
 }
 
@@ -37,14 +37,16 @@ const wanted = (): string[] =>
 /** Radar images and forecasts: their addresses change with the time, and what is shown stays until the new ones are there. */
 export function followClock(): void {
   const renew = (): void => {
-    if (document.hidden) return;
-    syncOverlays();
-    for (const [key, layer] of activeOverlays()) {
-      if ('_url' in layer && tileRenewal(layer)) warnIfOverlayStaysBlank(key, true);
-    }
+    if (!document.hidden) syncOverlays();
   };
   setInterval(renew, radarRenewal);
   document.addEventListener('visibilitychange', renew);
+  const map = currentMap();
+  map?.on('idle', () => {
+    for (const [key, layer] of activeOverlays()) {
+      if ('_url' in layer && tileRenewal(layer)) warnIfPartIsMissing(map, key);
+    }
+  });
 }
 
 /** Without a word, an empty map would read as one without fires. */

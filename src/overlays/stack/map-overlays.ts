@@ -25,7 +25,7 @@ export async function showArchiveOverlay(key: string): Promise<void> {
   const archive = await registerArchive(archiveIdOf(key) ?? '');
   const { record, tileUrl, isVector } = archive;
   const name = () => record.name;
-  const options = { opacity: 0.85, attribution: record.attribution ?? '' };
+  const options = { opacity: 0.85, attribution: record.attribution ?? '', minZoom: record.minZoom };
   if (!isVector) {
     show(key, name, tileUrl, { ...options, _isArchiveOverlay: true, maxNativeZoom: record.maxZoom ?? 19 });
     return;

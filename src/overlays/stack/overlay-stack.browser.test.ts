@@ -19,7 +19,7 @@ let map: MapView;
 beforeEach(async () => {
   showPageFrame();
   map = await showSmallMap();
-  for (const name of ['openSeaMap', 'openSnowMap', 'blm', 'noaaWeather'] as const)
+  for (const name of ['openSeaMap', 'openSnowMap', 'blm', 'fema', 'noaaWeather'] as const)
     services[name] = 'test-tiles://tiles';
   initOverlayLayers();
   openPanel('layersPanel');
@@ -72,6 +72,16 @@ test.each([
   expect(settings.overlayState.snowPistes).toEqual({ on: true, opacity });
   expect(map.getPaintProperty('gl-ov-snowPistes', 'raster-opacity')).toBe(opacity);
   expect(texts('.active-layer output')).toEqual([`${opacity * 100}%`]);
+});
+
+test('an overlay that has nothing to show so far out says so when it is switched on', async () => {
+  const message = () => document.getElementById('qStatusBanner')?.textContent;
+  map.jumpTo({ zoom: 14 });
+  await addStackLayerFromSelect('femaFlood');
+  expect(message()).toBeUndefined();
+  map.jumpTo({ zoom: 12 });
+  await addStackLayerFromSelect('femaFlood');
+  expect(message()).toBe('Zoom in to see Flood zones (FEMA)');
 });
 
 test('without a network the live overlays aren’t offered', () => {
