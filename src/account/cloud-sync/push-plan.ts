@@ -51,7 +51,8 @@ function isNewDeletion(deletedAt: number, known?: KnownItem): boolean {
   return known.dead ? deletedAt > known.v : deletedAt >= known.v;
 }
 
-const maxBatch = { entries: 100, size: 2 * 1024 * 1024 };
+/** What a connection breaks off is sent again, so batches are small enough for the slowest. */
+const maxBatch = { entries: 100, size: 256 * 1024 };
 
 export const fitsBatch = (batch: readonly PlannedPush[], { size }: PlannedPush): boolean =>
   batch.length === 0 ||

@@ -42,6 +42,8 @@ export const pullTurn = 'quarlith-cloud-pull';
 const longestUnstored = 30_000;
 /** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
 const fullPause = 600_000;
+/** Points. What people draw has fewer. */
+const longLine = 100;
 
 export class SyncCycle {
   #state: CloudSyncState = freshState('');
@@ -190,30 +192,35 @@ export class SyncCycle {
     }
     /** Taken from what is due, and not yet agreed on. */
     const open = new Set<string>();
-    let batch: PlannedPush[] = [];
     let isSent = false;
-    const send = async (): Promise<void> => {
-      isSent = true;
-      await this.#send(batch, open);
-      batch = [];
-    };
     try {
-      const pause = startSlices();
-      for (const id of this.#due) {
-        await pause();
-        if (open.has(id)) continue; // changed again: the next time
-        this.#due.delete(id);
-        const planned = this.#plan(id);
-        if (!planned) continue;
-        open.add(id);
-        if (!fitsBatch(batch, planned)) await send();
-        batch.push(planned);
+      for (;;) {
+        const batch = await this.#takeBatch(open);
+        if (batch.length === 0) return isSent;
+        isSent = true;
+        await this.#send(batch, open);
       }
-      if (batch.length > 0) await send();
     } finally {
       for (const id of open) this.#due.add(id);
     }
-    return isSent;
+  }
+
+  /** Tracks come last: a find doesn't wait for those that were imported before it. */
+  async #takeBatch(open: Set<string>): Promise<PlannedPush[]> {
+    const batch: PlannedPush[] = [];
+    const isLong = (id: string): boolean => (this.items.find(id)?.latlngs?.length ?? 0) > longLine;
+    const pause = startSlices();
+    const due = [...this.#due].filter((id) => !open.has(id)); // what has changed again waits for the next time
+    for (const id of [...due.filter((id) => !isLong(id)), ...due.filter(isLong)]) {
+      await pause();
+      const planned = this.#plan(id);
+      if (planned && !fitsBatch(batch, planned)) break;
+      this.#due.delete(id);
+      if (!planned) continue;
+      open.add(id);
+      batch.push(planned);
+    }
+    return batch;
   }
 
   #plan(id: string): PlannedPush | null {
