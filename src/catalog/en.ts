@@ -1425,6 +1425,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "No trail was found between these points, so the route is straight.",
   "No wind data for this area",
   "NOAA Nautical Charts (ENC)",
+  "Nobody else can reach {address}. Join the session by the relay's address in your network, then invite.",
   "— None —",
   { key: "ui.none_2", text: "None" },
   "(None — unfiled)",

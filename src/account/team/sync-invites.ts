@@ -4,7 +4,9 @@ import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { findTeamColor, teamColors } from '../../core/settings/team-colors';
+import { isOnThisDevice } from '../../sync/links/link-address';
 import { OvertakenError } from '../../sync/links/link-list';
+import { restoreLastSyncSession } from '../../sync/session/resume';
 import { loadSavedSession } from '../../sync/session/saved-session';
 import { sharePosition } from '../../sync/session/share-position';
 import { getSessionCode, getSyncTransport, joinTeamSession, type SyncTransport } from '../../sync/session/team-session';
@@ -36,6 +38,14 @@ export async function inviteFriendToSync(friendId: string): Promise<void> {
     return;
   }
   const bridgeUrl = loadSavedSession()?.bridgeUrl || null;
+  if (transport === 'lan' && bridgeUrl && isOnThisDevice(bridgeUrl)) {
+    const advice = translateText(
+      "Nobody else can reach {address}. Join the session by the relay's address in your network, then invite.",
+      { address: bridgeUrl },
+    );
+    showToast(advice, { type: 'warn', duration: 9000 });
+    return;
+  }
   const { ok } = await sendSyncInvite(friendId, { code, transport, bridgeUrl });
   if (ok) state.invited.set(friendId, code);
   else showToast(translateText('Could not send that invite'), { type: 'error' });
@@ -62,6 +72,7 @@ export async function acceptSyncInvite(id: string): Promise<void> {
     });
   } catch (error) {
     if (error instanceof OvertakenError) return;
+    void restoreLastSyncSession(); // the user stays in their team
     const reason = errorText(error) ? translateText(errorText(error)) : translateText('unknown error');
     showToast(translateText('Could not join: {error}', { error: reason }), { type: 'error' });
     return;

@@ -76,16 +76,15 @@ export async function joinTeamSession(options: JoinOptions): Promise<string> {
   const session = new OpenSession({ code, transport });
   const ending = endSessions();
   state.joining = session;
-  if (loadSavedSession()?.code !== code) {
-    forgetSession();
-    removeAllPeers();
-  }
+  const isOther = loadSavedSession()?.code !== code;
+  if (isOther) removeAllPeers();
   teamEvents.status.tell();
   await Promise.all([ending, settleOwnPeerId()]);
   if (state.joining !== session) throw new OvertakenError();
   Object.assign(teamSyncIdentity, { name, role: role || 'Member', color: normalizeSyncColor(color) });
   if (team) teamSyncIdentity.team = team;
   await openOrEnd(session, bridgeUrl);
+  if (isOther) forgetSession(); // only now: the app can come back to it when this one can't be joined
   state.running = session;
   saveSyncSession({ code, transport, bridgeUrl, ...teamSyncIdentity, isGpsOff: options.isGpsOff });
   teamEvents.status.tell();
