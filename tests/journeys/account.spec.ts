@@ -151,6 +151,9 @@ test('a provider signs the user in, in its own window or with the whole page', a
 
 test("a stranger's link signs nobody in", async ({ page, context }) => {
   const { service } = await connect(context);
+  await page.goto('/404.html');
+  await page.evaluate("sessionStorage.setItem('quarl_auth_left', '1')"); // has left for a provider,
+  await page.goto('/', { waitUntil: 'domcontentloaded' }); // and given up a moment ago
   await page.goto('/?quarl_auth=stranger');
   await expect(gate(page).getByRole('alert')).toHaveText('That sign-in attempt expired. Try again.');
   expect(page.url()).not.toContain('quarl_auth');
