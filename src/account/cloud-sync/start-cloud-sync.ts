@@ -6,7 +6,6 @@ import { settings } from '../../core/settings/settings';
 import { mirrorKey, readSettingsMirror } from '../../core/settings/settings-storage';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 import { deviceUser } from '../../objects/store/device-user';
-import { sweepEchoesAndDuplicates } from '../../objects/store/duplicates';
 import { itemFeed } from '../../objects/store/item-feed';
 import { accountWarning, untilPulled } from '../../objects/store/item-hooks';
 import { readOtherPages } from '../../objects/store/persistence';
@@ -80,7 +79,6 @@ export function startCloudSync(): void {
   accountListeners.add(() => client.nudge());
   window.addEventListener('quarl:session-expired', tellSignedOut);
   window.addEventListener('storage', followOtherTabs);
-  sweepEchoesAndDuplicates();
   if (settings.accountSync !== false) client.start();
 }
 

@@ -37,6 +37,7 @@ const steps: (() => unknown)[] = [
   startMapTools,
   () => attempt('own-fields', async () => (await import('../../objects/store/own-fields')).startGivingBack()),
   () => attempt('team-sync', async () => (await import('../../sync/init-team-sync')).initTeamSync()),
+  () => attempt('duplicates', async () => (await import('../../objects/store/duplicates')).sweepEchoesAndDuplicates()),
   () =>
     attempt('cloud-sync', async () => {
       if (accountApiBase()) (await import('../../account/cloud-sync/start-cloud-sync')).startCloudSync();
