@@ -83,7 +83,7 @@ export default {
   'ui.aerial_photo': 'Photo aérienne',
   'ui.aeronautical': 'aéronautique',
   'ui.after_sunset': 'Après le coucher du soleil',
-  'ui.air': 'Aérien',
+  'ui.air': 'Air',
   'ui.alerts_for_track_recording_downloads_and_team_sync':
     'Alertes pour l’enregistrement de trace, les téléchargements et les messages Team Sync.',
   'ui.all_categories': 'Toutes les catégories',
