@@ -57,7 +57,8 @@ test('a hundred items are sent at a time, and none again that is unchanged', asy
 
 test('on a slow line, a find overtakes the tracks that were imported before it', async () => {
   const latlngs = Array.from({ length: 5000 }, (_, index) => ({ lat: 46 + index / 1e5, lng: 8.12345 }));
-  for (const id of ['a', 'b', 'c', 'd']) map.set(id, { id, type: 'line', latlngs, updatedAt: 5 } as MapObject);
+  for (const id of ['a', 'b', 'c', 'd'])
+    map.set(id, { id, type: 'line', latlngs, updatedAt: 5 } as Partial<MapObject> as MapObject);
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     if (sent().length === 1 && !map.has('find')) {
       put('find');
