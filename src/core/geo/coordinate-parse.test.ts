@@ -29,6 +29,9 @@ describe('typed coordinates', () => {
     ["-0°30', 10°15'", 'DMS', -0.5, 10.25],
     ['10T 545000 5270000', 'UTM', 47.58185, -122.40157],
     ['10 545000m 5270000m', 'UTM', 47.58185, -122.40157],
+    ['55S 526000 5252000', 'UTM', -42.88416, 147.31839], // Hobart
+    ['19s 500000E 9990000N', 'UTM', -0.09047, -69],
+    ['10S 545000 4170000', 'UTM', 37.67609, -122.48969],
     ['4Q FJ 12345 67890', 'MGRS', 21.4098, -157.91608],
     ['10TET', 'MGRS', 46.95353, -123],
   ])('%s', (text, kind, lat, lng) => {
@@ -71,6 +74,9 @@ test('every format that the app shows is read back to the same place', () => {
     [-33.85, 151.2],
     [60, 5],
     [71.99, -0.5],
+    [32, -120],
+    [39.9999999, -114.0000001],
+    [-42.9, 147.3],
   ]) {
     for (const format of coordFormats) {
       const text = formatCoordinateAs({ lat, lng }, format);

@@ -159,8 +159,15 @@ export function parseUtm(text: string): LatLng | null {
   if (!match) return null;
   const [, zone, band = 'N', easting, northing] = match;
   if (!isUtmZone(Number(zone))) return null;
-  return gridPosition(Number(zone), band.toUpperCase(), Number(easting), Number(northing));
+  const readIn = (letter: string) => gridPosition(Number(zone), letter, Number(easting), Number(northing));
+  const position = readIn(band.toUpperCase());
+  if (!/s/i.test(band) || isInBandS(position)) return position;
+  return readIn('M'); // "55S" was meant as zone 55 in the south
 }
+
+/** Band S is from 32° to 40° north, and whole metres can put a point of its edges just beyond them. */
+const isInBandS = (position: LatLng | null): boolean =>
+  position !== null && position.lat > 31.99 && position.lat < 40.01;
 
 /** Where a pair without a comma falls into its two values. */
 const dmsPairs = [
