@@ -122,6 +122,8 @@ test('a double click ends a drawing and counts as one point', async () => {
 
 test.each([
   ['range', { radii: '1, 2, x, -3' }, { type: 'range', customRadii: [1000, 2000] }],
+  ['range', { radii: '0,5,10,2' }, { type: 'range', customRadii: [500, 10_000, 2000] }],
+  ['range', { radii: '0,5; 1,5;2' }, { type: 'range', customRadii: [500, 1500, 2000] }],
   ['sector', { b1: '300', b2: '30' }, { type: 'sector', name: 'Sector 300°–30°', b1: 300, b2: 390, outer: 1000 }],
   ['sector', { inner: '' }, { b1: 0, b2: 90, inner: 0 }],
 ] as const)('the sizes asked for %s are those of the item', async (kind, values, item) => {

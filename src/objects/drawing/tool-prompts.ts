@@ -25,13 +25,15 @@ export async function promptRangeRings(): Promise<void> {
     },
   ]);
   if (!answers?.radii) return;
-  const radii = String(answers.radii)
-    .split(',')
-    .map((radius) => Number.parseFloat(radius) * metres);
+  const radii = splitNumbers(String(answers.radii)).map((radius) => Number.parseFloat(radius) * metres);
   const pendingRingRadii = radii.filter((radius) => radius > 0);
   if (pendingRingRadii.length === 0) warn(translateText('Enter at least one radius'));
   else armTool('range', { pendingRingRadii });
 }
+
+/** In many languages, a comma is the decimal sign: it is read as one after a lone 0, and wherever ";" separates. */
+const splitNumbers = (text: string): string[] =>
+  text.includes(';') ? text.replaceAll(',', '.').split(';') : text.replace(/(?<![\d.])0,(?=\d)/g, '0.').split(',');
 
 export async function promptSector(): Promise<void> {
   const { unit, metres } = longUnit();
