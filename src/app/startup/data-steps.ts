@@ -2,8 +2,7 @@ import { loadOfflineArchives } from '../../archives/archive-list';
 import { APP_VERSION } from '../../core/app-version';
 import { timeBootPhase } from '../../core/boot-trace';
 import { recordError } from '../../core/error-log';
-import { translatePlural, translateText } from '../../core/i18n/translation';
-import { restoreLastingTexts } from '../../core/storage/lasting-text';
+import { restoreLocale, translatePlural, translateText } from '../../core/i18n/translation';
 import { loadMapItems } from '../../objects/store/persistence';
 import { showToast } from '../../ui/toasts';
 import { setBootProgress } from './boot-screen';
@@ -48,7 +47,7 @@ export async function seedArchives(): Promise<void> {
 
 export async function loadUserData(): Promise<void> {
   setBootProgress(40, 'Loading your data…');
-  const loads = [loadItems(), restoreLastingTexts(), timeBootPhase('loadOfflineArchives', loadOfflineArchives)];
+  const loads = [loadItems(), restoreLocale(), timeBootPhase('loadOfflineArchives', loadOfflineArchives)];
   setBootProgress(56, 'Loading offline maps…');
   await timeBootPhase('userData+archives', () => Promise.all(loads));
 }

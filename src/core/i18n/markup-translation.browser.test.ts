@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../testing/eventually';
+import { resetModuleState } from '../module-state';
+import { partingStore } from '../storage/key-value-store';
 import { catalogLoaders } from './catalogs';
 import { formatDate, formatNumber, formatTime } from './locale-formatting';
 import { translate } from './markup-translation';
-import { initI18n, setLocale } from './translation';
+import { currentLocale, getLocalePreference, initI18n, restoreLocale, setLocale } from './translation';
 
 vi.mock('../../catalog/en', () => ({ default: ['Close', 'Search place'] }));
 catalogLoaders.set('fr', async () => ({ default: { 'ui.close': 'Fermer', 'ui.search_place': 'Chercher un lieu' } }));
@@ -43,6 +45,17 @@ test('after a start in the stored language, markup added later is translated', a
   expect(await initI18n()).toBe('fr');
   write('<p><input data-i18n-placeholder="ui.search_place"></p>');
   await eventually(() => expect(panel.querySelector('input')?.placeholder).toBe('Chercher un lieu'));
+});
+
+test('a chosen language is back after a browser was killed that had not written it to the disk', async () => {
+  await setLocale('fr');
+  const copy = () => partingStore.getItem<{ text: string }>('quarlith_text.quarlith_locale');
+  await eventually(async () => expect((await copy())?.text).toBe('fr'));
+  localStorage.clear();
+  resetModuleState();
+  expect(await initI18n()).toBe('en');
+  await restoreLocale();
+  expect([currentLocale(), getLocalePreference()]).toEqual(['fr', 'fr']);
 });
 
 test('a language that the browser lacks has English month names, and European dates, times and numbers', async () => {

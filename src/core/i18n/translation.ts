@@ -6,6 +6,7 @@
 import { escHtml } from '../escape-html';
 import { createListeners } from '../listeners';
 import { moduleState } from '../module-state';
+import { restoreLastingTexts, writeLastingText } from '../storage/lasting-text';
 import { readLocalText, writeLocalText } from '../storage/local-text';
 import {
   activateCatalogChain,
@@ -81,9 +82,17 @@ export const getLocalePreference = (): string => state.preference;
 
 export const currentLocaleInfo = (): LocaleInfo => getLocaleInfo(currentLocale()) ?? supportedLocales[0];
 
+const storedPreference = (): string => readLocalText(storageKey) ?? 'auto';
+
 export async function initI18n(): Promise<string> {
   observeMarkup();
-  return setLocale(readLocalText(storageKey) ?? 'auto');
+  return setLocale(storedPreference());
+}
+
+/** For a choice that a killed browser had lost: the start doesn't wait for its copy. */
+export async function restoreLocale(): Promise<void> {
+  await restoreLastingTexts();
+  if (storedPreference() !== state.preference) await setLocale(storedPreference());
 }
 
 /** Takes 'auto' or a locale code, and returns the code of the language that the page then has. */
@@ -94,7 +103,9 @@ export async function setLocale(
   const choice = ++state.choices;
   const preferred = normalizeLocalePreference(preference);
   state.preference = isTranslated(preferred) ? preferred : 'auto';
-  writeLocalText(storageKey, state.preference);
+  // What the start finds is no new choice, and mustn't replace the copy of a later one.
+  const write = storedPreference() === state.preference ? writeLocalText : writeLastingText;
+  write(storageKey, state.preference);
   const locale = resolveLocale(state.preference, languages, isTranslated);
   await loadCatalogChain(locale);
   if (choice !== state.choices) return currentLocale();

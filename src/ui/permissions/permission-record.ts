@@ -1,5 +1,6 @@
 /** What this device remembers of the onboarding, in local storage. It survives "Clear all data". */
 import { recordError } from '../../core/error-log';
+import { writeLastingText } from '../../core/storage/lasting-text';
 import { readLocalText, writeLocalText } from '../../core/storage/local-text';
 
 declare global {
@@ -35,7 +36,10 @@ export function readPermissionRecord(): PermissionRecord {
 export const markDisclosureSeen = (): void =>
   writeKey(recordKey, JSON.stringify({ ...readPermissionRecord(), disclosureSeen: true }), 'perm/disclosure-latch');
 
-export const markOnboarded = (): void => writeKey(onboardedKey, '1', 'perm/onboarded');
+/** Also for a browser that is killed right after: the next start would put the region's units over the user's. */
+export function markOnboarded(): void {
+  if (!writeLastingText(onboardedKey, '1')) recordError('local storage refused the answer', 'perm/onboarded');
+}
 
 export const needsOnboarding = (): boolean =>
   readLocalText(onboardedKey) === null && !readPermissionRecord().disclosureSeen;
