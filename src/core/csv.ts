@@ -1,9 +1,12 @@
 /** Tables as comma-separated text, as spreadsheets write and read it. */
 import Papa from 'papaparse';
 
+/** Where decimals have a comma, spreadsheets separate with semicolons. */
+const findDelimiter = (text: string): string => (/^\s*[^,\n]*;/.test(text) ? ';' : ',');
+
 /** The records without the blank ones. Fails on a quote that is never closed: it would swallow the rest of the file. */
 export function parseCsv(text: string): string[][] {
-  const { data, errors } = Papa.parse<string[]>(text, { delimiter: ',', skipEmptyLines: 'greedy' });
+  const { data, errors } = Papa.parse<string[]>(text, { delimiter: findDelimiter(text), skipEmptyLines: 'greedy' });
   const broken = errors.find(({ type }) => type === 'Quotes');
   if (broken) throw new Error(broken.message);
   return data;

@@ -42,7 +42,7 @@ test('an entry of a JSON file keeps what it has, as texts, and is left out witho
 test.each([
   ['team.txt', 'Name\nAnna'],
   ['team.json', '{"name": "Anna"}'],
-  ['team.csv', 'Name;Phone\nAnna;2'],
+  ['team.csv', 'Anna;2'],
 ])('%s with %j is refused', (name, text) => {
   expect(() => readRosterFile(name, text)).toThrow('Invalid format');
 });

@@ -28,6 +28,13 @@ test('columns go by their names, and blank records are skipped', () => {
   ]);
 });
 
+test('a German spreadsheet separates with semicolons, and writes decimals with a comma', () => {
+  const text = 'Name;Weight;Unit;Notes\r\nZelt, rot;1,5;kg;"Heringe; blau"\r\n';
+  expect(readGearFile('liste.csv', text)).toMatchObject([
+    { name: 'Zelt, rot', weight: 1.5, unit: 'kg', notes: 'Heringe; blau' },
+  ]);
+});
+
 test('an entry of a JSON file has sound values or is left out', () => {
   const text = `[null, 5, {"name": " "}, {"name": "A", "weight": 1e999, "qty": -4, "notes": {}},
     {"name": "B", "weight": -1, "qty": 2.5, "checked": true}]`;
@@ -40,7 +47,7 @@ test('an entry of a JSON file has sound values or is left out', () => {
 test.each([
   ['gear.txt', 'Name\nTent'],
   ['gear.json', '{"name": "Tent"}'],
-  ['gear.csv', 'Name;Weight\nTent;2'],
+  ['gear.csv', 'Tent;2'],
   ['gear.csv', ''],
 ])('%s with %j is refused', (name, text) => {
   expect(() => readGearFile(name, text)).toThrow('Invalid format');

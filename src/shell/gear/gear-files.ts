@@ -17,6 +17,7 @@ export const gearToCsv = (items: readonly GearItem[]): string =>
 const fromCsv = (record: CsvRecord): object => ({
   ...record,
   name: record.name || 'Unnamed',
+  weight: record.weight?.replace(',', '.'),
   checked: ['Y', 'true'].includes(record.checked ?? ''),
 });
 

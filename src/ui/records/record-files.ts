@@ -28,6 +28,15 @@ export function readRecordFile(fileName: string, text: string, fromCsv: (record:
   return records;
 }
 
+/** Spreadsheets on Windows may write its own encoding. */
+function decodeText(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
 export function importRecords<Fields extends object>(
   list: RecordList<Fields>,
   readFile: (fileName: string, text: string) => Fields[],
@@ -35,7 +44,7 @@ export function importRecords<Fields extends object>(
 ): void {
   pickFile('.json,.csv', async (file) => {
     try {
-      const records = readFile(file.name, await file.text());
+      const records = readFile(file.name, decodeText(await file.arrayBuffer()));
       await list.add(records);
       showToast(successText(records.length));
     } catch (error) {
