@@ -78,7 +78,7 @@ test('sentences arrive in any pieces, among noise', () => {
     const decoder = createNmeaDecoder();
     const pieces = text.match(new RegExp(`[^]{1,${length}}`, 'g')) ?? [];
     const sentences = pieces.flatMap((piece) => decoder.push(piece));
-    expect(sentences.map(({ type }) => type)).toEqual(['GGA']);
+    expect(sentences.map(({ type }) => type)).toEqual(['GGA', 'GGA']);
   }
 });
 

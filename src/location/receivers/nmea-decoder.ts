@@ -44,7 +44,8 @@ export function createNmeaDecoder({ requireChecksum = true, now = Date.now } = {
   let dropped = 0;
 
   function decodeLine(line: string): NmeaSentence | null {
-    const frame = parseNmeaFrame(line);
+    const start = Math.max(0, line.lastIndexOf('$')); // some receivers send binary messages in between
+    const frame = parseNmeaFrame(line.slice(start));
     if (!frame || frame.checksum === 'wrong' || (requireChecksum && frame.checksum === 'absent')) return null;
     return parseNmeaBody(frame.body);
   }

@@ -22,12 +22,26 @@ const extras = new Map(Object.values(readMessages).map(({ id, extra }) => [id, e
 
 export type MavlinkFrame = { msgId: number; sysId: number; payload: Uint8Array<ArrayBuffer> };
 
-type Version = { header: number; sysId: number; readMessageId(frame: Uint8Array): number };
+type Version = {
+  header: number;
+  sysId: number;
+  readMessageId(frame: Uint8Array): number;
+  /** Bytes behind the checksum, which can look like the start of a frame. */
+  signatureLength(frame: Uint8Array): number;
+};
 
 /** By the byte that each frame begins with. */
 const versions = new Map<number, Version>([
-  [0xfe, { header: 6, sysId: 3, readMessageId: (frame) => frame[5] }],
-  [0xfd, { header: 10, sysId: 5, readMessageId: (frame) => frame[7] | (frame[8] << 8) | (frame[9] << 16) }],
+  [0xfe, { header: 6, sysId: 3, readMessageId: (frame) => frame[5], signatureLength: () => 0 }],
+  [
+    0xfd,
+    {
+      header: 10,
+      sysId: 5,
+      readMessageId: (frame) => frame[7] | (frame[8] << 8) | (frame[9] << 16),
+      signatureLength: (frame) => (frame[2] & 1 ? 13 : 0),
+    },
+  ],
 ]);
 const checksumLength = 2;
 
@@ -48,7 +62,8 @@ export function splitMavlinkFrames(
       continue;
     }
     const end = start + version.header + bytes[start + 1] + checksumLength;
-    if (start + version.header > bytes.length || end > bytes.length) break;
+    const next = end + version.signatureLength(bytes.subarray(start));
+    if (start + version.header > bytes.length || next > bytes.length) break;
     const frame = bytes.subarray(start, end);
     const msgId = version.readMessageId(frame);
     if (isChecked && !isIntact(frame, msgId)) {
@@ -56,7 +71,7 @@ export function splitMavlinkFrames(
       continue;
     }
     messages.push({ msgId, sysId: frame[version.sysId], payload: frame.slice(version.header, -checksumLength) });
-    start = end;
+    start = next;
   }
   return { messages, rest: bytes.slice(start) };
 }

@@ -82,6 +82,16 @@ test('frames of both versions come whole, however the stream is cut', () => {
   }
 });
 
+test('what looks like a frame in the signature of a message is none', () => {
+  const protocol = new MavLinkProtocolV2(drone, 1, MavLinkProtocolV2.IFLAG_SIGNED);
+  const signed = new Uint8Array(protocol.sign(protocol.serialize(position, 3), 0xfe, Buffer.alloc(32)));
+  for (const isChecked of [false, true]) {
+    const { messages, rest } = splitMavlinkFrames(join(signed, signed, encode(position)), isChecked);
+    expect(messages.map(decodeMavlinkMessage)).toEqual([placed, placed, placed]);
+    expect(rest).toHaveLength(0);
+  }
+});
+
 test('with checksums, noise is no drone, and a frame within it is found', () => {
   let seed = 1;
   const noise = Uint8Array.from({ length: 50_000 }, () => {
