@@ -34,6 +34,10 @@ test.each<[values: Record<string, string | null>, expected: Partial<MbtilesDescr
     { minZoom: 4, maxZoom: 9 },
   ],
   [
+    { minzoom: '0', maxzoom: '14' },
+    { minZoom: 3, maxZoom: 9 },
+  ],
+  [
     { name: null, json: '{"vector_layers":[{"id":"water"}]}' },
     { name: '', vectorLayers: [{ id: 'water' }] },
   ],

@@ -38,9 +38,14 @@ function extentBounds([minColumn, maxColumn, minRow, maxRow]: TileExtent, zoom: 
   return { minLon: lonOf(minColumn), minLat: latOf(minRow), maxLon: lonOf(maxColumn + 1), maxLat: latOf(maxRow + 1) };
 }
 
-function parseZoom(text: string | undefined, ofTiles: number | null, fallback: number): number {
-  const zoom = Number.parseInt(text ?? '', 10);
-  return Number.isNaN(zoom) ? (ofTiles ?? fallback) : zoom;
+/** Files also name zooms at which they have no tiles: the map would stay empty there, and the file look damaged. */
+function readZooms({ minZoom, maxZoom }: MbtilesContents, minText = '', maxText = '') {
+  const [min, max] = [minText, maxText].map((text) => Number.parseInt(text, 10));
+  const ofTiles = (zoom: number) => Math.min(Math.max(zoom, minZoom ?? zoom), maxZoom ?? zoom);
+  return {
+    minZoom: ofTiles(Number.isNaN(min) ? (minZoom ?? 0) : min),
+    maxZoom: ofTiles(Number.isNaN(max) ? (maxZoom ?? 14) : max),
+  };
 }
 
 function parseVectorLayers(json = ''): unknown[] | null {
@@ -53,7 +58,7 @@ function parseVectorLayers(json = ''): unknown[] | null {
 }
 
 export function describeMbtiles(contents: MbtilesContents): MbtilesDescription {
-  const { metadata, minZoom, maxZoom, extent, isGzipped } = contents;
+  const { metadata, maxZoom, extent, isGzipped } = contents;
   const values = new Map(metadata.map(([name, value]) => [name, String(value ?? '')]));
   const format = (values.get('format') ?? '').toLowerCase();
   const tileType = Object.hasOwn(tileTypes, format) ? tileTypes[format] : png;
@@ -66,8 +71,7 @@ export function describeMbtiles(contents: MbtilesContents): MbtilesDescription {
     tileCompression: tileType === 1 && isGzipped ? 2 : 1,
     bounds: bounds ?? wholeWorld,
     ...(!bounds && extent && maxZoom !== null && { tileBounds: extentBounds(extent, maxZoom) }),
-    minZoom: parseZoom(values.get('minzoom'), minZoom, 0),
-    maxZoom: parseZoom(values.get('maxzoom'), maxZoom, 14),
+    ...readZooms(contents, values.get('minzoom'), values.get('maxzoom')),
     vectorLayers: parseVectorLayers(values.get('json')),
   };
 }
