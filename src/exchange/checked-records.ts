@@ -36,8 +36,10 @@ const textLike =
   (value) =>
     pattern.test(readText(value) ?? '') ? value : undefined;
 const readId = textLike(/^[\w:.-]{1,64}$/) as (value: unknown) => ObjectId | undefined;
+/** Other programs leave out the `#`. */
 export const readColor = (value: unknown): string | undefined =>
-  (typeof value === 'string' && normalizeHexColor(value, '')) || undefined;
+  (typeof value === 'string' && normalizeHexColor(value.trim().replace(/^(?:[0-9a-f]{3}){1,2}$/i, '#$&'), '')) ||
+  undefined;
 
 /** A missing latitude must not become a place on the equator. */
 export function readPoint(value: unknown): LatLng | undefined {

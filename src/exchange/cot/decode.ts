@@ -30,7 +30,7 @@ export function decodeCotFrame(frame: Uint8Array, now = Date.now()): CotRecord |
   return 'contactUid' in message ? { type: 'cot_control', ...message, ts: now } : toRecord(message, now);
 }
 
-function toRecord(event: CotEvent, ts: number): CotRecord | null {
+export function toRecord(event: CotEvent, ts = Date.now()): CotRecord | null {
   const { uid, type, detailParsed: detail } = event;
   if (isCotChat(event)) {
     const { sender = '', room = '', id = '', senderUid = '' } = detail.chat ?? {};

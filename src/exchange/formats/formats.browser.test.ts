@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { formatTime } from '../../core/i18n/locale-formatting';
 import { settings } from '../../core/settings/settings';
 import { removeObjects } from '../../objects/store/deletion';
 import { createFolder } from '../../objects/store/folders';
@@ -17,6 +18,14 @@ import { buildGeoJson, objectToGeoJsonFeature } from './write-geojson';
 import { buildGpx, gpxLineColor } from './write-gpx';
 import { buildKml, kmlColor } from './write-kml';
 import { decodeXml, formatDecimal } from './xml';
+
+/** Line by line. */
+const placesOf = (coordinates: string) => {
+  const { items, isPartial } = readKmlText(
+    `<kml><Placemark><LineString><coordinates>${coordinates}</coordinates></LineString></Placemark></kml>`,
+  );
+  return { places: items[0]?.latlngs?.map(({ lat, lng }) => [lng, lat]), isPartial };
+};
 
 const photo = 'data:image/png;base64,iVBORw0KGgo=';
 const latlng = { lat: 46.5, lng: 8.25 };
@@ -190,6 +199,7 @@ test('a stranger’s GeoJSON gives what is on the earth and can be drawn, and sa
     items: [{ type: 'marker', latlng: { lat: 46, lng: 8 }, color: '#ef4444', name: 'T', desc: '', sar: {} }],
   });
   expect(read(feature('Point', [8, 46], { type: 'peak' })).items[0].type).toBe('marker');
+  expect(read(feature('Point', [8, 46], { 'marker-color': '0af' })).items[0].color).toBe('#00aaff');
   const rings = [[[[0, 0]]], [[[1, 1]]]];
   for (const lost of [
     feature('MultiPolygon', rings),
@@ -236,6 +246,51 @@ test('GPX and KML of other programs are read as far as they go', () => {
   });
 });
 
+test.each([
+  '8.1,46.1,0 8.2,46.2,0',
+  '8.1, 46.1,0 8.2, 46.2,0',
+  '8.1, 46.1, 0\n8.2, 46.2, 0',
+  '8.1 ,46.1 8.2 , 46.2',
+  '8.1,46.1, 8.2,46.2,',
+  '8.1,46.1,0, 8.2,46.2,0',
+])('blanks beside the commas of KML coordinates change no place: %j', (coordinates) => {
+  const places = [
+    [8.1, 46.1],
+    [8.2, 46.2],
+  ];
+  expect(placesOf(coordinates)).toEqual({ places, isPartial: false });
+});
+
+test('what a file has and the map lacks is told: holes in areas, pictures, and what is elsewhere', () => {
+  const ring = '<LinearRing><coordinates>0,0 9,0 9,9</coordinates></LinearRing>';
+  const area = `<outerBoundaryIs>${ring}</outerBoundaryIs><innerBoundaryIs>${ring}</innerBoundaryIs>`;
+  for (const [content, count] of [
+    [`<Placemark><Polygon>${area}</Polygon></Placemark>`, 1],
+    ['<GroundOverlay><Icon><href>map.png</href></Icon></GroundOverlay>', 0],
+    ['<NetworkLink><Link><href>https://example.org/a.kml</href></Link></NetworkLink>', 0],
+  ] as const) {
+    const { items, isPartial } = readKmlText(`<kml><Document>${content}</Document></kml>`);
+    expect([items.length, isPartial]).toEqual([count, true]);
+  }
+  const corners = latlngs.map(({ lat, lng }) => [lng, lat]);
+  expect(readGeoJson(feature('Polygon', [corners, corners]))).toMatchObject({ items: [{}], isPartial: true });
+});
+
+test('the notes of an imported track name the times between its segments, in which nobody knows where it went', () => {
+  const segment = (...times: string[]) =>
+    `<trkseg>${times.map((time, index) => `<trkpt lat="46" lon="${index}"><time>${time}</time></trkpt>`).join('')}</trkseg>`;
+  const day = '2026-07-01';
+  const segments = [
+    segment(`${day}T10:00:00Z`, `${day}T10:10:00`),
+    segment(`${day} 10:10:20`, `${day}T13:00:00+02:00`),
+    segment(`${day}T12:30:00.5Z`, `${day}T13:00:00Z`),
+  ];
+  const [track] = readGpxText(`<gpx><trk><desc>Sweep</desc>${segments.join('')}</trk></gpx>`).items;
+  expect(track).toMatchObject({ startedAt: Date.UTC(2026, 6, 1, 10), endedAt: Date.UTC(2026, 6, 1, 13) });
+  const [from, to] = [Date.UTC(2026, 6, 1, 11), Date.UTC(2026, 6, 1, 12, 30)].map((time) => formatTime(time));
+  expect(track.desc).toBe(`Sweep\nNo positions ${from}–${to}`);
+});
+
 test('a file is read in the encoding that it declares', () => {
   const xml = '<?xml version="1.0" encoding="ISO-8859-1"?><a>é</a>';
   expect(decodeXml(Uint8Array.from(xml, (character) => character.charCodeAt(0)))).toBe(xml);
@@ -265,6 +320,7 @@ test('the table has one line for each item and no formula', () => {
 test.each([
   ['DarkGreen', '#006400'],
   ['1e90ff', '#1e90ff'],
+  ['#801e90ff', '#1e90ff'], // opacity, red, green and blue
   ['rgba(0, 100, 0, 0.5)', '#006400'],
   ['inherit', '#ef4444'],
   ['#12345', '#ef4444'],

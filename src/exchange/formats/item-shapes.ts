@@ -60,9 +60,12 @@ export function rangeRings(item: MapObject): Position[][] | undefined {
 
 export const folderName = ({ folderId }: MapObject): string => (folderId ? (findFolder(folderId)?.name ?? '') : '');
 
-/** Milliseconds since 1970, of a number or a text. */
+const timeWithoutZone = /^\s*(\d{4}-\d\d-\d\d)[T ]([\d:.]+)\s*$/;
+
+/** Milliseconds since 1970, of a number or a text. Without a zone it is in UTC, as all formats have it. */
 export function parseTimeMs(value: unknown): number | undefined {
-  const time = typeof value === 'string' ? Date.parse(value) || Number(value) : value;
+  const text = typeof value === 'string' ? value.replace(timeWithoutZone, '$1T$2Z') : '';
+  const time = text ? Date.parse(text) || Number(text) : value;
   return typeof time === 'number' && Number.isFinite(time) && time > 0 ? time : undefined;
 }
 

@@ -52,6 +52,7 @@ function readShape(reading: Reading, geometry: Properties, properties: Propertie
     case 'Polygon': {
       const rings = readRings(properties, coordinates as Position[]);
       if (rings) return rings;
+      if (coordinates.length > 1) reading.isPartial = true; // holes
       const latlngs = keepPlaces(reading, asList(coordinates[0]).map(toPoint), 1);
       const type = kindFor(properties, 'area', 'polygon');
       const look =

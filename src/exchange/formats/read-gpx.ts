@@ -1,4 +1,5 @@
 /** Reads waypoints, tracks and routes. */
+import { describeSilences } from '../../location/tracks/recording';
 import { defaultObjectColor } from '../../objects/store/item-colors';
 import { readColor } from '../checked-records';
 import { parseTimeMs } from './item-shapes';
@@ -17,14 +18,28 @@ function isInExtensions(element: Element, item: Element): boolean {
 
 function colorOf(item: Element): string {
   const element = findElements(item, 'color').find((color) => isInExtensions(color, item));
-  const color = (element?.textContent ?? '').trim().replace(/^[0-9a-f]{6}$/i, '#$&');
+  const text = (element?.textContent ?? '').trim();
+  const color = text.replace(/^#?[0-9a-f]{2}([0-9a-f]{6})$/i, '#$1'); // Android programs write the opacity first
   return readColor(color) ?? defaultObjectColor;
 }
 
+const readTimes = (points: Element[]): number[] =>
+  points.flatMap((point) => parseTimeMs(childText(point, 'time')) ?? []);
+
 function timesOf(points: Element[]): { startedAt?: number; endedAt?: number } {
-  const times = points.flatMap((point) => parseTimeMs(childText(point, 'time')) ?? []);
+  const times = readTimes(points);
   const [first, last] = times.reduce(([a, b], time) => [Math.min(a, time), Math.max(b, time)], [Infinity, 0]);
   return { ...(times.length > 0 && { startedAt: first }), ...(times.length > 1 && { endedAt: last }) };
+}
+
+/** Between its segments, a track has no positions. Times are told in minutes: shorter gaps would fill the notes. */
+function gapNotes(track: Element): string {
+  const segments = findElements(track, 'trkseg').map((segment) => readTimes(findElements(segment, 'trkpt')));
+  const gaps = segments.slice(1).flatMap(([to], index): [from: number, to: number][] => {
+    const from = segments[index].at(-1);
+    return from && to - from >= 60_000 ? [[from, to]] : [];
+  });
+  return describeSilences(gaps, segments[0]?.[0] ?? 0);
 }
 
 const isNamed =
@@ -55,7 +70,7 @@ export function readGpxText(text: string): Reading {
       type: 'track',
       latlngs,
       name: childText(element, 'name') || 'Track',
-      desc: childText(element, 'desc'),
+      desc: [childText(element, 'desc'), gapNotes(element)].filter(Boolean).join('\n'),
       color: colorOf(element),
       folder: childText(element, 'type'),
       ...timesOf(points),

@@ -1,13 +1,18 @@
-/** Reads the points, lines and areas of placemarks. Their styles aren't read. */
+/** Reads the points, lines and areas of placemarks. Their styles aren't read, and neither are pictures. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { areaColor, defaultObjectColor } from '../../objects/store/item-colors';
 import { keepPlaces, type Reading, toPlace } from './read-items';
 import { childText, findElements, parseXml } from './xml';
 
 const shapeNames = ['Point', 'LineString', 'Polygon', 'Track', 'Model'];
+/** What the map lacks when the file has them. */
+const unreadNames = ['GroundOverlay', 'PhotoOverlay', 'innerBoundaryIs'];
+
+/** Some files have a blank beside the comma: a lone number belongs to the next one. */
+const numberBeforeBlank = /(?<!\S)([^\s,]+)\s*,\s*/g;
 
 function parseCoordinates(text: string): (LatLng | undefined)[] {
-  const parts = text.split(/\s+/).filter(Boolean);
+  const parts = text.replace(numberBeforeBlank, '$1,').split(/\s+/).filter(Boolean);
   return parts.map((part) => {
     const [lng, lat] = part.split(',').map(parseFloat);
     return toPlace(lat, lng);
@@ -44,9 +49,17 @@ function readPlacemark(reading: Reading, placemark: Element): void {
   if (shapes.length > reading.items.length - before) reading.isPartial = true;
 }
 
-export function readKmlText(text: string): Reading {
+/** `links` are the addresses of the documents that it leaves the rest to. */
+export function readKmlDocument(text: string): { reading: Reading; links: string[] } {
   const { document, isTorn } = parseXml(text);
-  const reading: Reading = { items: [], isPartial: isTorn || document.documentElement.localName !== 'kml' };
+  const has = (name: string) => findElements(document, name).length > 0;
+  const isPartial = isTorn || document.documentElement.localName !== 'kml' || unreadNames.some(has);
+  const reading: Reading = { items: [], isPartial };
   for (const placemark of findElements(document, 'Placemark')) readPlacemark(reading, placemark);
-  return reading;
+  return { reading, links: findElements(document, 'NetworkLink').map((link) => firstText(link, 'href')) };
+}
+
+export function readKmlText(text: string): Reading {
+  const { reading, links } = readKmlDocument(text);
+  return { ...reading, isPartial: reading.isPartial || links.length > 0 };
 }

@@ -11,6 +11,7 @@ import { exportArchiveToMbtiles } from '../../offline/mbtiles/mbtiles';
 import { answerDialog } from '../../testing/dialogs';
 import { makeOddArchive } from '../../testing/odd-archive';
 import { showPageFrame } from '../../testing/page-frame';
+import { readKmz } from '../formats/kmz';
 import { readCotPoints } from '../formats/read-cot';
 import { listSavedMaps } from '../saved-maps/saved-maps';
 import { exportMapPackage } from './export-package';
@@ -115,6 +116,35 @@ test('other zip files are read as what they hold, and what can’t be read is to
   await expect(importMapPackage(torn)).rejects.toThrow('This file is damaged or incomplete');
 });
 
+const kml = (content: string) => `<kml><Document>${content}</Document></kml>`;
+const placemark = (name: string) =>
+  `<Placemark><name>${name}</name><Point><coordinates>11,47</coordinates></Point></Placemark>`;
+const link = (path: string) => `<NetworkLink><Link><href>${path}</href></Link></NetworkLink>`;
+
+test('a KMZ file gives the documents that its first one leads to, each once', async () => {
+  const files = {
+    'doc.kml': kml(link('layers/a%20b.kml') + link('layers/c.kml')),
+    'layers/a b.kml': kml(placemark('A') + link('c.kml') + link('../doc.kml')),
+    'layers/c.kml': kml(placemark('C') + link('./a%20b.kml#top')),
+  };
+  const read = async (more: Record<string, string>) => {
+    const { items, isPartial } = await readKmz(await zipOf({ ...files, ...more }));
+    return [items.map(({ name }) => name), isPartial];
+  };
+  expect(await read({})).toEqual([['A', 'C'], false]);
+  expect(await read({ 'other.kml': kml(placemark('D')) })).toEqual([['A', 'C'], true]);
+  expect(await read({ 'layers/c.kml': kml(link('https://example.org/x.kml')) })).toEqual([['A'], true]);
+});
+
+test('the documents of a KMZ file have one limit together, and a damaged one says so', async () => {
+  const layers = await zipOf({ 'doc.kml': kml(link('a.kml')), 'a.kml': kml(placemark('A')) });
+  await expect(readKmz(layers, 200)).rejects.toThrow('a part of it takes up more than');
+  await expect(readKmz(layers, 300)).resolves.toMatchObject({ items: [{ name: 'A' }] });
+  const bytes = new Uint8Array(await (await zipOf({ 'doc.kml': kml(placemark('A')) })).arrayBuffer());
+  bytes.fill(0, 50, 70);
+  await expect(readKmz(new Blob([bytes]))).rejects.toThrow('This file is damaged or incomplete');
+});
+
 test('a manifest decides what is read', async () => {
   const manifest = `<MissionPackageManifest version="2"><Contents>
     <Content ignore="true" zipEntry="no.cot"><Parameter name="x" value="y"/></Content>
@@ -148,4 +178,23 @@ test('CoT events with a place become markers', () => {
     { type: 'marker', latlng: { lat: -1.5, lng: 2 }, name: 'a-f-G', desc: '', color: '#ef4444' },
   ]);
   expect(readCotPoints(`<events>${text}<event><point`)).toEqual({ ...readCotPoints(text), isPartial: true });
+});
+
+test('drawings of TAK devices keep their outline and look, and nothing by which their links would change them', () => {
+  const event = (type: string, detail: string) =>
+    `<event uid="u-1" type="${type}" how="h-g-i-g-o"><point lat="47" lon="11"/><detail><contact callsign="North"/>${detail}</detail></event>`;
+  const corners = ['47,11', '47,11.2', '47.1,11.2'].map((point) => `<link point="${point}"/>`).join('');
+  const look = '<strokeColor value="-65536"/><strokeWeight value="4"/><fillColor value="1711341312"/>';
+  const circle = '<shape><ellipse major="500" minor="500"/></shape>';
+  const outline = [latlng, { lat: 47, lng: 11.2 }, { lat: 47.1, lng: 11.2 }];
+  expect(readCotPoints(event('u-d-f', `${corners}<link point="47,11"/>${look}`))).toEqual({
+    isPartial: false,
+    items: [
+      { type: 'polygon', latlngs: outline, name: 'North', desc: '', color: '#ff0000', thickness: 4, fillOpacity: 0.4 },
+    ],
+  });
+  expect(readCotPoints(event('b-m-r', corners)).items).toMatchObject([{ type: 'line', latlngs: outline }]);
+  expect(readCotPoints(event('u-d-c-c', circle)).items).toMatchObject([{ type: 'buffer', bufferRadius: 500 }]);
+  // Without an outline, what was an area is a marker.
+  expect(readCotPoints(event('u-d-f', ''))).toMatchObject({ items: [{ type: 'marker', latlng }], isPartial: true });
 });

@@ -79,17 +79,25 @@ export function measureWay(points: readonly TrackPoint[]): Way {
 
 // Texts
 
+type Silence = [from: number, to: number];
+
 /** A line for each time without positions: there, the track is straight or missing, and looks like ground that was searched. */
-export function silenceNotes({ points, startedAt }: Recording, endedAt: number): string {
-  const times = [startedAt, ...points.map(({ time }) => time), endedAt];
+export function describeSilences(silences: readonly Silence[], startedAt: number): string {
   const day = formatDate(startedAt);
   const write = (time: number): string =>
     formatDate(time) === day ? formatTime(time) : formatDate(time, { dateStyle: 'short', timeStyle: 'short' });
-  return times
-    .slice(1)
-    .flatMap((to, index) => (to - times[index] > longestSilence ? { from: write(times[index]), to: write(to) } : []))
-    .map((silence) => translateText('No positions {from}–{to}', silence))
+  return silences
+    .map(([from, to]) => translateText('No positions {from}–{to}', { from: write(from), to: write(to) }))
     .join('\n');
+}
+
+export function silenceNotes({ points, startedAt }: Recording, endedAt: number): string {
+  const times = [startedAt, ...points.map(({ time }) => time), endedAt];
+  const steps = times.slice(1).map((to, index): Silence => [times[index], to]);
+  return describeSilences(
+    steps.filter(([from, to]) => to - from > longestSilence),
+    startedAt,
+  );
 }
 
 const isMetric = (): boolean => settings.distUnit === 'metric';
