@@ -45,9 +45,18 @@ test('over a TAK server others see the user, and a person whom a detector finds 
 
   const now = new Date().toISOString();
   const later = new Date(Date.now() + 3_600_000).toISOString();
-  other.send(`<event version="2.0" uid="soRD-1" type="a-u-G" how="m-g" time="${now}" start="${now}" stale="${later}">
-    <point lat="39.8283" lon="-98.5795" hae="0" ce="1" le="1"/>
-    <detail><contact callsign="Thermal hit"/><remarks>Conf: 91%</remarks></detail></event>`);
+  const report = (uid: string, type: string, callsign: string, lat = 39.83, remarks = '') =>
+    other.send(`<event version="2.0" uid="${uid}" type="${type}" how="m-g" time="${now}" start="${now}" stale="${later}">
+      <point lat="${lat}" lon="-98.5795" hae="0" ce="1" le="1"/>
+      <detail><contact callsign="${callsign}"/><remarks>${remarks}</remarks></detail></event>`);
+  report('ANDROID-1', 'a-f-G-U-C', 'Tom');
+  report('ANDROID-1-9-1-1', 'b-a-o-tbl', 'Tom-Alert');
+  await expect(page.getByRole('alert')).toContainText('Emergency call: Tom-Alert');
+  await page.evaluate('openTeamChatPanel()');
+  await expect(page.locator('#chatOnlineCount')).toHaveText('1 connected');
+  await page.evaluate('closeTeamChatPanel(); openTeamSyncPanel()');
+
+  report('soRD-1', 'a-u-G', 'Thermal hit', 39.8283, 'Conf: 91%');
   await expect(page.getByRole('alert')).toContainText('Detection HIGH: Thermal hit (91%)');
   await panel.getByRole('button', { name: 'Back' }).click();
   await page.getByTitle('Thermal hit').click();

@@ -99,6 +99,7 @@ test('over a relay, a team takes an assignment, works through a gap and comes ba
     await openPanel(ada, 'Ada');
     await chooseRelay(ada, `localhost:${port}`);
     const code = await join(ada);
+    await expect(panelOf(ada).getByText('GPS unavailable')).toBeHidden(); // as soon as there is a position
     await expect(panelOf(ada)).toContainText('choose "Local network" and enter the relay');
     const buffer = Buffer.from(JSON.stringify(assignment));
     await ada.locator('#importFile').setInputFiles({ name: 'search.quarl', mimeType: 'application/json', buffer });

@@ -8,6 +8,12 @@ type Check = (value: unknown) => unknown;
 const text: Check = (value) => (typeof value === 'string' ? value : undefined);
 const number: Check = (value) => (Number.isFinite(value) ? value : undefined);
 
+/** For what an event can lack: the value before it counts no more then. */
+const orNone =
+  (check: Check): Check =>
+  (value) =>
+    value === null ? null : check(value);
+
 const fields =
   (checks: Record<string, Check>): Check =>
   (value) =>
@@ -24,19 +30,19 @@ const checks: Record<Exclude<keyof CotDetection, 'type' | 'uid' | 'lat' | 'lon'>
   hae: number,
   callsign: text,
   remarks: text,
-  score: number,
-  thermal_score: number,
-  rgb_score: number,
-  thresholds: fields({ autoalert: number, review: number }),
-  tier: text,
-  source: fields({ sensor: text, mode: text, altitudeAglM: number }),
-  mission: fields({ id: text, op: text }),
-  media: fields({ type: text, url: text, bytes: number }),
+  score: orNone(number),
+  thermal_score: orNone(number),
+  rgb_score: orNone(number),
+  thresholds: orNone(fields({ autoalert: number, review: number })),
+  tier: orNone(text),
+  source: orNone(fields({ sensor: text, mode: text, altitudeAglM: number })),
+  mission: orNone(fields({ id: text, op: text })),
+  media: orNone(fields({ type: text, url: text, bytes: number })),
   via: text,
-  color: text,
+  color: orNone(text),
   affiliation: text,
   takv_platform: text,
-  course: number,
+  course: orNone(number),
   endpoint: text,
   shape: fields({
     points: (value) => asList(value).filter(isOnEarth),
@@ -45,7 +51,7 @@ const checks: Record<Exclude<keyof CotDetection, 'type' | 'uid' | 'lat' | 'lon'>
     weight: number,
     radius: number,
   }),
-  sord: (value) => (isRecord(value) ? value : undefined),
+  sord: orNone((value) => (isRecord(value) ? value : undefined)),
   ts: number,
   cot_type: text,
   cot_time: text,

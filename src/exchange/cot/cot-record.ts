@@ -138,6 +138,11 @@ export function cotAffiliation(type: string): Affiliation {
 /** Detectors write their name in several ways, and one hit must not become two. */
 export const normalizeSordUid = (uid: string): string => uid.replace(/^sord(?=[-.])/i, 'soRD');
 
+/** Somebody calls for help, again and again until they end it with an event of the type `emergencyEnd`. */
+export const isEmergencyCall = ({ cot_type = '' }: Pick<CotDetection, 'cot_type'>): boolean =>
+  cot_type.startsWith('b-a-') && cot_type !== emergencyEnd;
+export const emergencyEnd = 'b-a-o-can';
+
 /** What a detector says that it has found, such as a person. A score tells it from "Thermal blanket found". */
 export const isDetectorHit = ({ sord, uid = '', remarks }: Partial<CotDetection>): boolean =>
   Boolean(sord) || /^sord[-.]/i.test(uid) || /(?:Conf|Thermal|ArcFace)[:\s]+\.?\d/i.test(remarks ?? '');

@@ -5,6 +5,7 @@ import { oncePerFrame } from '../../core/timing';
 import { draw, html, icon, nothing, repeat } from '../../ui/markup';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
+import { countLiveContacts } from '../links/link-hooks';
 import { teamEvents } from '../links/team-events';
 import { countLivePeers } from '../session/peers';
 import { chatHistory, chatListeners, type KnownMessage } from './chat-history';
@@ -48,7 +49,9 @@ function renderChatConnectionBar(): void {
   element('chatDisconnectedBar').hidden = canChat();
   element('chatInputBar').hidden = !canChat() || note !== null;
   element('chatRecordBar').hidden = note === null;
-  element('chatOnlineCount').textContent = translateText('{n} connected', { n: countLivePeers() });
+  element('chatOnlineCount').textContent = translateText('{n} connected', {
+    n: countLivePeers() + countLiveContacts(),
+  });
   element('chatMicBtn').ariaBusy = String(isAskingForMicrophone());
   if (!note) return;
   element('chatRecordBar').classList.toggle('active', !note.isWaiting);

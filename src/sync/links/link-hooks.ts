@@ -12,6 +12,9 @@ export const getAtakAddress = hook(() => '');
 /** Whether the app has found that bridge by itself, and tells it nothing of the user. */
 export const isAtakToldNothing = hook(() => false);
 
+/** People with TAK devices who are heard now, without the members of the session. */
+export const countLiveContacts = hook(() => 0);
+
 /** Of a device on a cable. `auto`: port and speed were found by a search. */
 export type CableInfo = PortInfo & { mode: 'manual' | 'auto' };
 /** Null while no TAK device or detector is on the cable. */

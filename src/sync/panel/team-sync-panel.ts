@@ -1,6 +1,7 @@
 /** The panel of the team: joining a session, its code, and who is there. */
 import { translatePlural, translateText } from '../../core/i18n/translation';
 import { oncePerFrame } from '../../core/timing';
+import { gpsOffListeners, positionListeners } from '../../location/position/gps-state';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { getDrones } from '../links/link-hooks';
 import { teamEvents } from '../links/team-events';
@@ -86,4 +87,6 @@ export function followTeam(): void {
   teamEvents.status.add(renderSoon);
   teamEvents.peers.add(renderSoon);
   teamEvents.radio.add(renderSoon);
+  positionListeners.add((_fix, isFirst) => isFirst && renderSoon());
+  gpsOffListeners.add(renderSoon);
 }

@@ -93,6 +93,7 @@ test('a radio tells its name and whom it knows, and people it hears are on the m
   ]);
   expect(getRadioState().contacts).toBe(2);
   expect(relayed).toHaveLength(2);
+  expect(relayed.join()).not.toContain('<track'); // nobody has said where they go
 });
 
 test('a text that the radio has kept for the app has the time at which it was heard', async () => {

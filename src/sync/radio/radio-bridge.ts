@@ -103,6 +103,9 @@ const nodePrefix = 'MESHTASTIC-';
 const radioNodeUid = (node: number): string => nodePrefix + meshNodeId(node);
 const radioMessageId = ({ from, id }: PacketMeta): string => `mt-${meshNodeId(from).slice(1)}-${id}`;
 
+/** Radios send 0 for a direction that isn't known: that is not north. */
+const headingOf = (course: number | null, speed: number | null) => (course ? { course, speed } : {});
+
 const firstRadioTime = Date.UTC(2020, 0, 1);
 
 /** Milliseconds, of the first time that can be true. A radio without a fix or an app doesn't know any: it means now. */
@@ -128,8 +131,7 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
       team: meshTeamName(team),
       role: meshRoleName(role),
       battery: battery ?? undefined,
-      course,
-      speed,
+      ...headingOf(course, speed),
       staleSeconds: takLife,
     };
     return buildCotPositionXml(report, readRadioTime(meta.time));
@@ -142,8 +144,7 @@ function toCot(event: RadioEvent & { meta: PacketMeta }): string | null {
       lat: toDegrees(latitudeI),
       lon: toDegrees(longitudeI),
       hae: altitude ?? 0,
-      course: groundTrack && groundTrack / 1e5,
-      speed: groundSpeed,
+      ...headingOf(groundTrack && groundTrack / 1e5, groundSpeed),
       staleSeconds: nodeLife,
     };
     return buildCotPositionXml(report, readRadioTime(time, meta.time));

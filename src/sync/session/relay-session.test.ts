@@ -121,8 +121,9 @@ test('every 4 s a member says where they are, or at least that they are there, u
   await vi.advanceTimersByTimeAsync(4000);
   expect(relay.take()).toMatchObject([{ t: 'hi', d: { name: 'Bob', answer: true } }]);
   gps.ownPosition = { _lat: 46, _lng: 8, getLatLng: () => place };
+  gps.heading = 250; // of the compass: who stands still has no course
   await vi.advanceTimersByTimeAsync(8000);
-  expect(relay.take('pos')).toMatchObject([{ d: { ...place, name: 'Bob', peerId: getOwnPeerId() } }, {}]);
+  expect(relay.take('pos')).toMatchObject([{ d: { ...place, heading: 250, name: 'Bob', peerId: getOwnPeerId() } }, {}]);
   await leaveTeamSession();
   await vi.advanceTimersByTimeAsync(8000);
   expect(relay.take()).toEqual([]);

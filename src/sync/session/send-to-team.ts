@@ -57,10 +57,9 @@ function tick(): void {
 /** Null while GPS is off. An estimate from the internet address is for the user's eyes only. */
 export function ownPosition(): OwnPosition | null {
   if (!gps.ownPosition) return null;
-  const heading = gps.lastFix?.coords.heading;
   return {
     ...gps.ownPosition.getLatLng(),
     ts: Date.now() - (shownFixAgeMs() ?? 0),
-    ...(typeof heading === 'number' && Number.isFinite(heading) && { heading }),
+    ...(gps.heading !== null && { heading: gps.heading }),
   };
 }

@@ -2,7 +2,7 @@
 import { translateText } from '../../core/i18n/translation';
 import { isDetectorHit } from '../../exchange/cot/cot-record';
 import { currentMap } from '../../map/map-view';
-import { notificationCenter, showDesktopNotification } from '../../ui/notifications';
+import { notificationCenter, showAndroidNotification, showDesktopNotification } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
 import { type TeamNotice, teamEvents } from '../links/team-events';
 import { lastSeenText } from '../peer-markers/last-seen';
@@ -41,4 +41,13 @@ export function announceDetection(detection: TakContact): void {
     `${percent}% confidence${seen}`,
     flightTo(detection),
   );
+}
+
+export function announceEmergency(call: TakContact): void {
+  const title = translateText('Emergency call: {name}', { name: call.callsign || call.uid });
+  const text = [isSeenEarlier(call) && lastSeenText(call.ts), call.remarks].filter(Boolean).join(' · ');
+  showToast([title, text].filter(Boolean).join(' · '), { type: 'error', duration: 12_000 });
+  notificationCenter.add(title, text, flightTo(call));
+  showDesktopNotification(title, text, `emergency:${call.uid}`);
+  showAndroidNotification(title, text, call.uid);
 }

@@ -3,7 +3,8 @@
  * detectors. Who shows it listens to `teamEvents.peers`.
  */
 import { moduleState } from '../../core/module-state';
-import { type CotDetection, isDetectorHit } from '../../exchange/cot/cot-record';
+import { type CotDetection, isDetectorHit, isEmergencyCall } from '../../exchange/cot/cot-record';
+import { countLiveContacts } from '../links/link-hooks';
 import { isCotHeard } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
 import { isInSession } from './own-tak';
@@ -16,7 +17,7 @@ export type TakContact = Readonly<
     ts: number;
     /** When it's no longer current. */
     staleMs: number;
-    /** A person who isn't heard any more. */
+    /** A person, or a call for help, that isn't heard any more. */
     frozen?: boolean;
     /** `radio`, or the name of the plugin that has heard it. */
     heardBy?: string;
@@ -40,16 +41,20 @@ function toContact(record: CotDetection, heardBy?: string): TakContact {
   const stated = Date.parse(record.cot_time ?? '') || (record.ts ?? now);
   const ts = Math.min(stated, record.ts ?? now, now);
   const stale = Date.parse(record.stale ?? '');
-  const life = Number.isNaN(stale) ? usualLife : stale - stated;
+  const said = Number.isNaN(stale) ? usualLife : stale - stated;
+  const life = isEmergencyCall(record) ? Math.max(said, usualLife) : said; // the repeats can be further apart
   return { ...record, ts, staleMs: ts + life, ...(heardBy && { heardBy }) };
 }
 
-/** People who were last seen long ago are shown so. A hit stays for a while all the same: its detector's clock can be wrong. */
+/**
+ * People who were last seen long ago are shown so. A hit or a call for help counts for a while all the same: the clock of
+ * who sent it can be wrong.
+ */
 function takeLate(contact: TakContact): TakContact {
   const now = Date.now();
   if (contact.staleMs > now) return contact;
   if (isFriendlyTrack(contact)) return { ...contact, frozen: true };
-  return isDetectorHit(contact) ? { ...contact, staleMs: now + usualLife } : contact;
+  return isDetectorHit(contact) || isEmergencyCall(contact) ? { ...contact, staleMs: now + usualLife } : contact;
 }
 
 function contacts(): Map<string, TakContact> {
@@ -85,14 +90,14 @@ export const isSeenEarlier = ({ ts }: TakContact): boolean => Date.now() - ts > 
 const isAccepted = (contact: TakContact): boolean =>
   !isFriendlyTrack(contact) && getDetectionReview(contact.uid)?.verdict === 'accepted';
 
-/** People stay where they were last heard, and so does what the user has accepted. */
+/** People and their calls for help stay where they were last heard, and so does what the user has accepted. */
 function sweepContacts(): void {
   const now = Date.now();
   const stale = [...contacts().values()].filter(
     (contact) => !contact.frozen && contact.staleMs < now && !isAccepted(contact),
   );
   for (const contact of stale) {
-    if (isFriendlyTrack(contact)) contacts().set(contact.uid, { ...contact, frozen: true });
+    if (isFriendlyTrack(contact) || isEmergencyCall(contact)) contacts().set(contact.uid, { ...contact, frozen: true });
     else contacts().delete(contact.uid);
   }
   if (stale.length > 0) teamEvents.peers.tell();
@@ -117,3 +122,5 @@ export const removeFrozenContacts = (): number => removeWhere(({ frozen }) => Bo
 export function forgetUnheardContacts(): void {
   if (!isCotHeard()) removeWhere((contact) => !isAccepted(contact));
 }
+
+countLiveContacts.connect(() => listTakContacts().filter((one) => isFriendlyTrack(one) && !one.frozen).length);

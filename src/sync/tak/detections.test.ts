@@ -168,6 +168,39 @@ test('a hit of a detector is announced, a new person too, and drawings become it
   expect(uids()).toEqual(['soRD-1', 'A', 'P']);
 });
 
+test('an emergency call is told once, stays when it falls silent, is told again after that, and ends with its end', () => {
+  const titles = () => notificationCenter.list().map(({ title }) => title);
+  const call = (cot_type = 'b-a-o-tbl') => {
+    const [time, stale] = [iso(Date.now()), iso(Date.now() + 10_000)];
+    const point = '<point lat="46" lon="8" hae="0" ce="1" le="1"/>';
+    const detail = '<detail><contact callsign="Tom-Alert"/><emergency type="911 Alert">Tom</emergency></detail>';
+    ingestCot(
+      decodeCotInput(
+        `<event version="2.0" uid="A-9-1-1" type="${cot_type}" time="${time}" start="${time}" stale="${stale}" how="m-g">${point}${detail}</event>`,
+      ) as CotRecord,
+    );
+  };
+  const heard = 'Emergency call: Tom-Alert';
+  for (let repeat = 0; repeat < 5; repeat++) {
+    call();
+    vi.advanceTimersByTime(60_000);
+  }
+  expect(titles()).toEqual([heard]);
+  vi.advanceTimersByTime(hour);
+  expect(listTakContacts()).toMatchObject([{ uid: 'A-9-1-1', frozen: true }]);
+  call();
+  call('b-a-o-can');
+  call('b-a-o-can');
+  expect(titles()).toEqual(['Emergency call ended', heard, heard]);
+  expect(uids()).toEqual([]);
+});
+
+test('who no longer says where they go is shown without a direction', () => {
+  report({ uid: 'A', cot_type: 'a-f-G', course: 90 });
+  report({ uid: 'A', cot_type: 'a-f-G', course: null });
+  expect(listTakContacts()).toMatchObject([{ course: null }]);
+});
+
 test('colours and labels tell how sure the detector is', () => {
   const thresholds = { autoalert: 0.95, review: 0.5 };
   expect(

@@ -4,9 +4,10 @@ import { formatClock } from '../../core/format-clock';
 import { formatDate } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { isEmergencyCall } from '../../exchange/cot/cot-record';
 import { openMapPopup } from '../../map/drawing/map-popup';
 import { html, nothing } from '../../ui/markup';
-import { findTakContact, type TakContact } from './contacts';
+import { findTakContact, removeContact, type TakContact } from './contacts';
 import { getDetectionReview, type Verdict } from './reviews';
 import './review-popup.css';
 
@@ -23,10 +24,13 @@ function seenAt(time: number): string {
   return isToday ? formatClock(date) : `${formatDate(date, { month: 'short', day: 'numeric' })} ${formatClock(date)}`;
 }
 
-function factsOf({ uid, score, source, ts }: TakContact): string[] {
+function factsOf(contact: TakContact): string[] {
+  const { uid, score, source, ts } = contact;
   const review = getDetectionReview(uid);
   return [
-    translateText('Confidence {pct}%', { pct: Math.round((score ?? 1) * 100) }),
+    isEmergencyCall(contact)
+      ? translateText('Emergency call')
+      : translateText('Confidence {pct}%', { pct: Math.round((score ?? 1) * 100) }),
     [source?.sensor, source?.mode].filter(Boolean).join(' · '),
     translateText('Seen {time}', { time: seenAt(ts) }),
     review?.verdict === 'accepted' ? translateText('Accepted by {who}', { who: review.by }) : '',
@@ -45,6 +49,30 @@ async function decide(contact: TakContact, verdict: Verdict): Promise<void> {
   reviewDetection(contact.uid, verdict, contact);
 }
 
+/** A call that goes on comes back with its next repeat. */
+function dismissCall(uid: string): void {
+  state.popup?.remove();
+  removeContact(uid);
+}
+
+const reviewButtons = (contact: TakContact) =>
+  choices().map(
+    ([verdict, label, tooltip]) => html`
+      <button
+        type="button"
+        class="ui-btn ql-review-btn ql-review-${verdict}"
+        title=${tooltip}
+        @click=${() => decide(contact, verdict)}
+      >
+        ${label}
+      </button>
+    `,
+  );
+
+const dismissButton = (uid: string) => html`
+  <button type="button" class="ui-btn ql-review-btn" @click=${() => dismissCall(uid)}>${translateText('Dismiss')}</button>
+`;
+
 export function openDetectionReviewPopup(uid: string): void {
   const contact = findTakContact(uid);
   if (!contact) return;
@@ -59,18 +87,7 @@ export function openDetectionReviewPopup(uid: string): void {
         ${picture ? html`<img class="ql-review-img" src=${picture} alt=${translateText('Detection image')} />` : nothing}
         ${factsOf(contact).map((fact) => html`<p class="ql-review-fact">${fact}</p>`)}
         <div class="ql-review-actions">
-          ${choices().map(
-            ([verdict, label, tooltip]) => html`
-              <button
-                type="button"
-                class="ui-btn ql-review-btn ql-review-${verdict}"
-                title=${tooltip}
-                @click=${() => decide(contact, verdict)}
-              >
-                ${label}
-              </button>
-            `,
-          )}
+          ${isEmergencyCall(contact) ? dismissButton(uid) : reviewButtons(contact)}
         </div>
       </div>
     `,

@@ -2,6 +2,7 @@
 
 import { host } from '../../../core/host';
 import { translateText } from '../../../core/i18n/translation';
+import { isEmergencyCall } from '../../../exchange/cot/cot-record';
 import { html, icon, repeat } from '../../../ui/markup';
 import { showToast } from '../../../ui/toasts';
 import { bridgePorts, readLinkAddress } from '../../links/link-address';
@@ -131,7 +132,7 @@ function contactRow(contact: TakContact) {
 }
 
 function detectionColor({ cot_type: type, score }: TakContact): string {
-  if (type && !type.startsWith('a-h')) return '#22c55e';
+  if (type && !type.startsWith('a-h') && !isEmergencyCall({ cot_type: type })) return '#22c55e';
   return (score ?? 1) >= 0.85 ? '#ef4444' : '#f59e0b';
 }
 
