@@ -8,7 +8,7 @@ import { moduleState } from '../../core/module-state';
 import { oncePerFrame } from '../../core/timing';
 import { currentMap } from '../../map/map-view';
 import { type PositionFix, positionHeading, positionSpeed } from '../position/fixes';
-import { gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
+import { gps, gpsChangeListeners, gpsOffListeners, positionListeners, shownFixAgeMs } from '../position/gps-state';
 import { angleDelta } from './follow-step';
 import { compassHeading, listenToOrientation } from './orientation';
 
@@ -20,14 +20,21 @@ const settlingSamples = 8;
 const smallestChange = 1.5;
 /** In metres per second. Slower, the course is noise. */
 const walkingSpeed = 0.5;
+/** Milliseconds after which the user may have turned round. */
+const longestSilence = 10_000;
 
-const state = moduleState(() => ({
-  /** Ends the listening. Aborted: the user or the browser refused the compass. Null: nobody has asked for it. */
-  listening: null as AbortController | null,
+const unknownHeading = {
   /** The device has a compass: its course then says nothing more about where the user looks. */
   hasCompass: false,
   vector: null as { sine: number; cosine: number } | null,
   samples: 0,
+};
+
+const state = moduleState(() => ({
+  /** Ends the listening. Aborted: the user or the browser refused the compass. Null: nobody has asked for it. */
+  listening: null as AbortController | null,
+  ...unknownHeading,
+  silence: undefined as ReturnType<typeof setTimeout> | undefined,
   /** From true to magnetic north, which is the one that compasses know. */
   declination: 0,
 }));
@@ -36,7 +43,7 @@ const state = moduleState(() => ({
 export function startCompass(): void {
   if (state.listening && !state.listening.signal.aborted) return;
   const listening = new AbortController();
-  Object.assign(state, { listening, hasCompass: false, vector: null, samples: 0 });
+  Object.assign(state, unknownHeading, { listening });
   updateDeclination();
   const giveUp = (): void => listening.abort();
   listenToOrientation(takeReading, listening.signal).then((isAllowed) => isAllowed || giveUp(), giveUp);
@@ -56,8 +63,15 @@ function takeReading(reading: DeviceOrientationEvent): void {
 
 export function stopCompass(): void {
   state.listening?.abort();
-  Object.assign(state, { listening: null, hasCompass: false, vector: null, samples: 0 });
+  state.listening = null;
+  forgetHeading();
+}
+
+function forgetHeading(): void {
+  clearTimeout(state.silence);
+  Object.assign(state, unknownHeading);
   gps.heading = null;
+  tellOfHeading();
 }
 
 /** Readings are averaged as directions: between 359° and 1° lies north. */
@@ -76,6 +90,8 @@ function smoothHeading(degrees: number): number {
 const tellOfHeading = oncePerFrame(gpsChangeListeners.tell);
 
 export function publishCompassHeading(sample: number): void {
+  clearTimeout(state.silence);
+  state.silence = setTimeout(forgetHeading, longestSilence);
   const heading = smoothHeading(sample);
   if (gps.heading !== null && Math.abs(angleDelta(gps.heading, heading)) < smallestChange) return;
   gps.heading = heading;
@@ -85,7 +101,8 @@ export function publishCompassHeading(sample: number): void {
 function takeCourse(fix: PositionFix): void {
   if (state.listening) updateDeclination();
   const course = positionHeading(fix);
-  if (!state.hasCompass && course !== null && (positionSpeed(fix) ?? 0) > walkingSpeed) publishCompassHeading(course);
+  const isWalking = (positionSpeed(fix) ?? 0) > walkingSpeed && (shownFixAgeMs() ?? 0) < longestSilence;
+  if (!state.hasCompass && course !== null && isWalking) publishCompassHeading(course);
 }
 
 /** Whoever starts locating wants to know the direction too. After a refusal, only a press asks again. */

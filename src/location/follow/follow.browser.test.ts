@@ -137,6 +137,29 @@ test('many bars leave the position and the crosshair in sight, and a free map wh
   crosshair.remove();
 });
 
+test('the first position leaves a map that was moved meanwhile, unless the button was pressed since', async () => {
+  for (const isPressed of [false, true]) {
+    button.click();
+    map.setView([46.6, isPressed ? 8.2 : 8.1]);
+    await eventually(() => expect(followMode()).toBe('free'));
+    if (isPressed) button.click();
+    walkTo(46.501, 8.001);
+    if (isPressed) await expectCentred();
+    else await frames(5);
+    expect([followMode(), map.getCenter().lat.toFixed(3)]).toEqual(
+      isPressed ? ['follow', '46.501'] : ['free', '46.600'],
+    );
+    turnGpsOff();
+  }
+});
+
+test('when the device ends GPS, the map no longer stays turned', async () => {
+  await startFollowing();
+  map.setBearing(90);
+  turnGpsOff();
+  await eventually(() => expect(map.getBearing()).toBeCloseTo(0));
+});
+
 test('a press while the map flies elsewhere brings it back and goes on following', async () => {
   await startFollowing();
   map.setView([46.6, 8.1]);
@@ -283,11 +306,24 @@ test('the arrow pales when positions stop, and is full again with the next', asy
   await eventually(async () => expect(await isPale()).toBe(false));
 });
 
-test('without a compass, the course of a walk is the heading, whatever the device says of its turns', async () => {
+test('without a compass, the course of a walk is the heading until it ends, whatever the device says of its turns', async () => {
   await startFollowing();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   for (let reading = 0; reading < 40; reading++) read('deviceorientation', 90);
   walkWithCourse(200, 0.4);
   expect(gps.heading).toBeNull();
+  walkWithCourse(200, 1.2);
+  expect(gps.heading).toBeCloseTo(200);
+  vi.advanceTimersByTime(9000);
+  walkWithCourse(200, 1.2);
+  vi.advanceTimersByTime(9000);
+  expect(gps.heading).toBeCloseTo(200);
+  vi.advanceTimersByTime(2000);
+  expect(gps.heading).toBeNull();
+  turnTo(90);
+  walkWithCourse(200, 1.2);
+  expect(gps.heading).toBeCloseTo(90, 0);
+  vi.advanceTimersByTime(10_000); // the compass has ended
   walkWithCourse(200, 1.2);
   expect(gps.heading).toBeCloseTo(200);
 });

@@ -53,8 +53,9 @@ export function followUser(): void {
   }
 }
 
-/** The user may have allowed the location since. */
+/** The user may have allowed the location since, and wants to be shown where they are. */
 async function tryAgain(): Promise<void> {
+  if (!gps.isFollowing) setFollowModes({ isFollowing: true });
   resetPreflightLatch();
   const { ok } = await preflightLocation();
   if (ok) void restartLocationWatch();

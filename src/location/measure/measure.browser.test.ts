@@ -106,6 +106,6 @@ test('a tapped point is measured from the user, who walks on', () => {
   expect(label()).toBe('0°T  1.11 km');
   standAt({ lat: 46.505, lng: 8 });
   expect(label()).toBe('0°T  556 m');
-  gpsOffListeners.tell(true);
+  gpsOffListeners.tell(true, true);
   expect(label()).toBeUndefined();
 });

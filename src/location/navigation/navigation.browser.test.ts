@@ -74,7 +74,7 @@ test('the bar leads to a point: by compass words, by turns as soon as there is a
 
   // Without a position nothing may seem to be true.
   gps.ownPosition = null;
-  gpsOffListeners.tell(true);
+  gpsOffListeners.tell(true, true);
   expect(['navDist', 'navBearing'].map(text)).toEqual(['–', '–']);
   moveTo(east(300), true);
   expect(text('navDist')).toBe('200 m');

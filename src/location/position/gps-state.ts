@@ -48,10 +48,10 @@ export const positionListeners = createListeners<[fix: PositionFix, isFirst: boo
 /** Told of an estimate in `gps.estimate`. The user's position stays unknown. */
 export const estimateListeners = createListeners<[fix: PositionFix]>('position-estimate');
 /**
- * Told when GPS went off, or a receiver whose positions were shown without it: whatever follows the user ends. Often it's
- * the device that ends it; `isChoice`: the user has.
+ * Told when GPS went off, or a receiver whose positions were shown without it (`wasOn` is false then): whatever follows
+ * the user ends. Often it's the device that ends it; `isChoice`: the user has.
  */
-export const gpsOffListeners = createListeners<[isChoice: boolean]>('gps-off');
+export const gpsOffListeners = createListeners<[isChoice: boolean, wasOn: boolean]>('gps-off');
 /**
  * Told when `gpsMode`, the watch, a follow mode or the heading changed, and every few seconds while there is a position,
  * which gets old: for buttons and readouts.

@@ -2,14 +2,13 @@
 import { recordError } from '../../core/error-log';
 import { markForTranslation } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { fixAge, noteStamp } from './fix-age';
 import {
   fixRejectionReason,
   isMockPosition,
   type PositionFix,
   positionAccuracy,
-  positionAgeMs,
   positionSource,
-  positionTimestamp,
   shouldReplaceFix,
 } from './fixes';
 import {
@@ -35,15 +34,17 @@ export function receiveFix(fix: unknown, origin: FixOrigin): fix is PositionFix 
     if (!gps.ownPosition) showEstimate(fix);
     return true;
   }
-  noteNewestFix(positionAgeMs(fix) ?? 0, positionSource(fix));
+  noteStamp(fix);
+  const age = fixAge(fix);
+  noteNewestFix(age, positionSource(fix));
   if (isMockPosition(fix)) warnOfMockPositions();
   // A recording may run while the user shows and shares no position.
   if (origin === 'track' && gps.gpsMode === 'off') return true;
-  const nextAt = positionTimestamp(fix);
+  const nextAt = Date.now() - age;
   if (!gps.ownPosition || shouldReplaceFix(gps.lastFix, fix, { prevAt: gps.lastFixAt, nextAt })) {
     gps.lastFix = fix;
     gps.lastFixAt = nextAt;
-    noteShownFix(positionAgeMs(fix) ?? 0);
+    noteShownFix(age);
     showFix(fix);
   }
   return true;

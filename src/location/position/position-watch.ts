@@ -9,6 +9,7 @@ import { hasLocation } from '../../ui/permissions/permission-states';
 import { showToast } from '../../ui/toasts';
 import { externalSource } from './external-source';
 import { seedFirstFix } from './first-fix';
+import { clockLead, fixAge } from './fix-age';
 import {
   classifyLocationError,
   describeLocationError,
@@ -18,7 +19,6 @@ import {
   type OnError,
   type OnFix,
   type PositionFix,
-  positionAgeMs,
 } from './fixes';
 import {
   gps,
@@ -30,6 +30,7 @@ import {
 } from './gps-state';
 import { ipPositionOnce } from './ip-position';
 import { showLocationProblem } from './location-problem';
+import { warnOfOldPosition } from './old-position';
 import { checkFix, receiveFix } from './own-position';
 import { qLocationDiagnostics } from './plugin-diagnostics';
 import { readSource, watchSource } from './position-source';
@@ -103,7 +104,7 @@ export async function getCurrentFix({ maximumAge = 120_000, timeout = 60_000 } =
   const age = shownFixAgeMs();
   if (ownPosition && age !== null && age <= staleAge) {
     const coords = { latitude: ownPosition._lat, longitude: ownPosition._lng, accuracy };
-    return { coords, timestamp: Date.now() - age };
+    return { coords, timestamp: Date.now() - clockLead() - age };
   }
   const fix = await readPositionOnce({ enableHighAccuracy: true, maximumAge, timeout });
   if (checkFix(fix, 'one-shot')) return fix;
@@ -112,13 +113,8 @@ export async function getCurrentFix({ maximumAge = 120_000, timeout = 60_000 } =
 
 /** Says so when a thing, such as a "Marker", was placed at an old position. */
 export function warnIfStalePosition(fix: PositionFix, what: string): void {
-  const age = positionAgeMs(fix);
-  if (age === null || age <= staleAge) return;
-  const message = translateText(
-    '{what} placed from a position recorded {when} ago — there is no current GPS fix. Move it if you have walked since.',
-    { what, when: `${Math.round(age / 60_000)} min` },
-  );
-  showToast(message, { type: 'warn', duration: 9000 });
+  const age = fixAge(fix);
+  if (age > staleAge) warnOfOldPosition(age, what);
 }
 
 // The watch that GPS uses
@@ -232,8 +228,9 @@ async function explainSilence(start: Start): Promise<void> {
 
 export function turnGpsOff(isChoice = false): void {
   endStart();
+  const wasOn = gps.gpsMode !== 'off';
   Object.assign(gps, { gpsMode: 'off', locationWatch: null, ownPosition: null, accuracy: null, estimate: null });
-  gpsOffListeners.tell(isChoice);
+  gpsOffListeners.tell(isChoice, wasOn);
   Object.assign(gps, { isFollowing: false, isHeadingUp: false, isHardLocked: false });
   gpsChangeListeners.tell();
 }

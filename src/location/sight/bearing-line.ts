@@ -8,6 +8,8 @@ import { wrapPoint } from '../../map/input/map-click';
 import { openObjectEditor } from '../../objects/editor/edit-dialog';
 import { qPrompt } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
+import { gps, shownFixAgeMs, staleAge } from '../position/gps-state';
+import { positionTimeText, warnOfOldPosition } from '../position/old-position';
 
 /** In metres; null when the user cancels. A text that is no length can be mended. */
 export async function askLineLength(message: string, title: string): Promise<number | null> {
@@ -28,23 +30,37 @@ export async function askLineLength(message: string, title: string): Promise<num
   }
 }
 
+/** Where a line begins. */
+export type Origin = {
+  point: LatLng;
+  /** Of the user's position, when they may have left it since. */
+  seenAt?: number;
+};
+
+export function ownOrigin(): Origin | null {
+  const age = shownFixAgeMs() ?? 0;
+  return gps.ownPosition && { point: gps.ownPosition.getLatLng(), ...(age > staleAge && { seenAt: Date.now() - age }) };
+}
+
 export function openBearingLine(line: {
-  from: LatLng;
+  from: Origin;
   /** True, in degrees. */
   bearing: number;
   length: number;
   name: string;
   desc: string;
 }): void {
-  const { from, bearing, length, name, desc } = line;
+  const { bearing, length, name, desc } = line;
+  const { point, seenAt } = line.from;
   openObjectEditor({
     type: 'bearing',
-    latlng: from,
-    latlngs: [from, wrapPoint(destinationPoint(from, bearing, length))],
+    latlng: point,
+    latlngs: [point, wrapPoint(destinationPoint(point, bearing, length))],
     color: '#facc15',
     name,
-    desc,
+    desc: seenAt ? `${desc}\n${positionTimeText(seenAt)}` : desc,
     bearing: bearing.toFixed(1),
     length: Math.round(length),
   });
+  if (seenAt) warnOfOldPosition(Date.now() - seenAt, translateText('Bearing line'));
 }

@@ -7,7 +7,7 @@ import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
 import { isPanelOpen } from '../../ui/sheets';
-import { gps } from '../position/gps-state';
+import { gps, noteShownFix } from '../position/gps-state';
 import { bhShoot, bhToggleUnit, closeBearingTool, openBearingTool, renderBearingHud } from './bearing-sight';
 import { startBearingFromHeading } from './heading-line';
 
@@ -111,5 +111,21 @@ test('a heading line needs a position and a heading, and says so', async () => {
   await answerDialog('Create line', 'How long should the heading line be?');
   await line;
   expect(editingObject()).toMatchObject({ name: 'Heading line 0°', bearing: '359.7', length: 1000 });
+  expect(editingObject()?.desc).not.toContain('Position from');
   closeEditDialog();
+});
+
+test('a line from where the user was 40 minutes ago says so, now and in its notes', async () => {
+  gps.heading = 90;
+  noteShownFix(40 * 60_000);
+  openBearingTool();
+  turn(270);
+  for (const draw of [bhShoot, startBearingFromHeading]) {
+    const line = draw();
+    await answerDialog('Create line');
+    await line;
+    expect(editingObject()?.desc).toMatch(/\nPosition from .+$/);
+    expect(toast()).toContain('Bearing line placed from a position recorded 40 min ago');
+    closeEditDialog();
+  }
 });

@@ -3,7 +3,6 @@ import { cardinal16 } from '../../core/geo/angles';
 import { getMagneticDeclination } from '../../core/geo/declination';
 import { formatDistance } from '../../core/geo/distances';
 import { normalizeDegrees } from '../../core/geo/great-circle';
-import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { wrapPoint } from '../../map/input/map-click';
@@ -12,8 +11,7 @@ import { draw } from '../../ui/markup';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
 import { compassHeading, listenToOrientation } from '../follow/orientation';
-import { gps } from '../position/gps-state';
-import { askLineLength, openBearingLine } from './bearing-line';
+import { askLineLength, type Origin, openBearingLine, ownOrigin } from './bearing-line';
 import { compassCard } from './compass-card';
 import './bearing-sight.css';
 
@@ -40,8 +38,9 @@ export const bearingToMils = (bearing: number): number => Math.round((bearing * 
 export const formatBearing3 = (bearing: number): string =>
   String(Math.round(normalizeDegrees(bearing)) % 360).padStart(3, '0');
 
-function bearingToolOrigin(): { point: LatLng; label: 'GPS' | 'Map' } | null {
-  if (gps.ownPosition) return { point: gps.ownPosition.getLatLng(), label: 'GPS' };
+function bearingToolOrigin(): (Origin & { label: 'GPS' | 'Map' }) | null {
+  const own = ownOrigin();
+  if (own) return { ...own, label: 'GPS' };
   const centre = currentMap()?.getCenter();
   return centre ? { point: wrapPoint(centre), label: 'Map' } : null;
 }
@@ -175,5 +174,5 @@ export async function bhShoot(): Promise<void> {
   );
   closeBearingTool();
   const name = `Azimuth ${Math.round(azimuth.magnetic) % 360}° MAG`;
-  openBearingLine({ from: origin.point, bearing: azimuth.trueNorth, length, name, desc });
+  openBearingLine({ from: origin, bearing: azimuth.trueNorth, length, name, desc });
 }

@@ -8,14 +8,14 @@ import { loadedAction, pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import { startCompass } from '../follow/compass';
 import { gps } from '../position/gps-state';
-import { askLineLength, openBearingLine } from './bearing-line';
+import { askLineLength, openBearingLine, ownOrigin } from './bearing-line';
 
 const closeAddMenu = loadedAction('closeAddMenu');
 const toggleGPS = pageAction('toggleGPS');
 
 export async function startBearingFromHeading(): Promise<void> {
   closeAddMenu();
-  const from = gps.ownPosition?.getLatLng();
+  const from = ownOrigin();
   const { heading } = gps;
   if (!from || heading === null) {
     if (!from && gps.gpsMode === 'off') void toggleGPS();
@@ -28,7 +28,7 @@ export async function startBearingFromHeading(): Promise<void> {
     translateText('Bearing from heading'),
   );
   if (length === null) return;
-  const magnetic = normalizeDegrees(heading - getMagneticDeclination(from.lat, from.lng));
+  const magnetic = normalizeDegrees(heading - getMagneticDeclination(from.point.lat, from.point.lng));
   const desc = translateText(
     'Created from current GPS heading.\nTrue bearing: {v}°\nMagnetic approx: {v2}°\nLength: {formatDist}',
     { v: heading.toFixed(1), v2: magnetic.toFixed(1), formatDist: formatDistance(length) },

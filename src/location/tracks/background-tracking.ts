@@ -2,6 +2,7 @@
 import { recordError } from '../../core/error-log';
 import { host } from '../../core/host';
 import type { LocationPlugin, PluginListener } from '../../core/host-plugins';
+import { noteStamp } from '../position/fix-age';
 import type { PositionFix } from '../position/fixes';
 
 export type TrackingEvents = {
@@ -22,6 +23,8 @@ function openTracking(plugin: LocationPlugin, events: TrackingEvents) {
 
   /** Events and the answers to `drain` and `stop` can hold the same point. */
   const take = (points: readonly PositionFix[] = []): void => {
+    const newest = points.at(-1);
+    if (newest) noteStamp(newest);
     for (const point of points) {
       if (!point?.coords || (point.seq !== undefined && point.seq <= lastSeq)) continue;
       lastSeq = point.seq ?? lastSeq;

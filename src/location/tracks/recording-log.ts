@@ -9,9 +9,9 @@ import { partingStore } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
 import type { ObjectId } from '../../objects/store/map-object';
-import type { Recording, TrackPoint } from './recording';
+import type { Recording } from './recording';
 
-type Chunk = { startedAt: number; points: TrackPoint[] };
+type Chunk = Pick<Recording, 'startedAt' | 'points'> & Partial<Pick<Recording, 'clockLead'>>;
 
 const prefix = 'quarlith_recording.';
 const chunkSize = 100;
@@ -36,12 +36,12 @@ export function logPoints(recording: Recording): void {
 }
 
 async function writePoints(recording: Recording): Promise<void> {
-  const { id, startedAt } = recording;
+  const { id, startedAt, clockLead } = recording;
   const points = [...recording.points];
   const storedCount = state.stored.id === id ? state.stored.count : 0;
   try {
     for (let start = storedCount - (storedCount % chunkSize); start < points.length; start += chunkSize) {
-      const chunk: Chunk = { startedAt, points: points.slice(start, start + chunkSize) };
+      const chunk: Chunk = { startedAt, clockLead, points: points.slice(start, start + chunkSize) };
       await saveMakingRoom(() => partingStore.setItem(keyOf(id, start / chunkSize), chunk));
     }
     const isWhole = keysOf(await partingStore.keys(), id).length >= Math.ceil(points.length / chunkSize);
@@ -77,7 +77,8 @@ export async function readRecording(id: ObjectId): Promise<Recording | null> {
   const stored = await Promise.all(keys.map((key) => partingStore.getItem<Chunk>(key)));
   const chunks = stored.flatMap((chunk) => (Array.isArray(chunk?.points) ? chunk : []));
   if (chunks.length === 0) return null;
-  return { id, startedAt: chunks[0].startedAt, points: chunks.flatMap(({ points }) => points) };
+  const [{ startedAt }] = chunks;
+  return { id, startedAt, clockLead: chunks.at(-1)?.clockLead ?? 0, points: chunks.flatMap(({ points }) => points) };
 }
 
 /**

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { settings } from '../../core/settings/settings';
 import { fixAt } from '../../testing/geolocation';
+import { noteStamp } from '../position/fix-age';
 import type { PositionFix } from '../position/fixes';
 import { addFix, liveText, measureWay, type Recording, silenceNotes, summaryText } from './recording';
 
@@ -11,7 +12,7 @@ beforeEach(() => {
   Object.assign(settings, { trackDetail: 'highest', distUnit: 'metric', elevUnit: 'm' });
 });
 
-const makeRecording = (): Recording => ({ id: 1, startedAt: start, points: [] });
+const makeRecording = (): Recording => ({ id: 1, startedAt: start, points: [], clockLead: 0 });
 
 /** Adds positions taken so many seconds after the start, all arriving together at the last one's time. */
 function record(fixes: [second: number, fix?: Partial<PositionFix>][], recording = makeRecording()): number[] {
@@ -60,13 +61,31 @@ test('a clock that is set back does not end the track', () => {
   expect(record([[10], [13]], recording)).toEqual([3600, 10, 13]);
 });
 
+test.each([3600, -3600, 0])(
+  'with a clock that is ahead by %d s, a track has all its points, and no time without',
+  (lead) => {
+    const recording = makeRecording();
+    const hear = (seconds: number[]) => {
+      const fixes = seconds.map((second) => fixAt(46, 8, { timestamp: start + (second - lead) * 1000 }));
+      vi.setSystemTime(start + Math.max(...seconds) * 1000);
+      noteStamp(fixes[fixes.length - 1]);
+      for (const fix of fixes) addFix(recording, fix);
+    };
+    for (let second = 0; second < 30; second += 3) hear([second]);
+    hear(Array.from({ length: 3000 }, (_, index) => 30 + 3 * index)); // of a phone that has slept
+    expect(recording.points.length).toBeGreaterThan(3007);
+    expect(silenceNotes(recording, Date.now())).toBe('');
+  },
+);
+
 test('the notes name each time without positions, and the day where it is another', () => {
   const at = (hour: number) => new Date(2027, 0, 15, hour, 5).getTime();
   const points = [8, 9, 33].flatMap((hour) =>
     [0, 170_000].map((ms) => ({ lat: 46, lng: 8, time: at(hour) + ms, altitude: null, speed: null })),
   );
   const [first, , second, , third, last] = points.map(({ time }) => time);
-  const notes = (endedAt: number) => silenceNotes({ id: 1, startedAt: first, points }, endedAt).split('\n');
+  const notes = (endedAt: number) =>
+    silenceNotes({ id: 1, startedAt: first, points, clockLead: 0 }, endedAt).split('\n');
   const withDay = (time: number) => formatDate(time, { dateStyle: 'short', timeStyle: 'short' });
   const later = last + 3_600_000;
   expect(notes(later)).toEqual([

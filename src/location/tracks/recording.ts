@@ -5,11 +5,11 @@ import { formatDate, formatTime } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { settings } from '../../core/settings/settings';
 import type { ObjectId } from '../../objects/store/map-object';
+import { clockLead, fixAge } from '../position/fix-age';
 import {
   isCoarseSource,
   type PositionFix,
   positionAccuracy,
-  positionAgeMs,
   positionAltitude,
   positionSource,
   positionSpeed,
@@ -34,6 +34,8 @@ export type Recording = {
   points: TrackPoint[];
   /** The position of the last point. */
   lastFix?: PositionFix;
+  /** By how much the clock was known to be ahead of the positions' stamps when the last of them came. */
+  clockLead: number;
 };
 
 const intervals = { low: 30_000, medium: 10_000, high: 5000, highest: 2500 };
@@ -50,12 +52,23 @@ const largestRadius = 200;
 const isCoarse = (fix: PositionFix): boolean =>
   isCoarseSource(positionSource(fix)) || (positionAccuracy(fix) ?? 0) > largestRadius;
 
+/**
+ * How far the clock is ahead shows after some seconds. What was recorded until then seems to be from before the start, and
+ * as if hours had passed since.
+ */
+function correctTimes({ points, startedAt, clockLead: known }: Recording): void {
+  const more = clockLead() - known;
+  for (const point of more ? points : []) if (point.time < startedAt) point.time += more;
+}
+
 /** Adds a usable position as the next point, unless it comes too early or is worse than the last one. */
 export function addFix(recording: Recording, fix: PositionFix): boolean {
   const { points, lastFix } = recording;
   const now = Date.now();
-  const time = now - (positionAgeMs(fix, now) ?? 0);
+  const time = now - fixAge(fix);
   const last = points.at(-1);
+  correctTimes(recording);
+  recording.clockLead = clockLead();
   if (isCoarse(fix)) return false;
   // A clock that was set back must not hold up the track.
   if (last && last.time <= now) {

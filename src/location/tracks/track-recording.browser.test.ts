@@ -135,7 +135,8 @@ const logRecording = (id: number, count: number): void => {
     lng: 8 + index / 1000,
     time: start + index * 5000,
   }));
-  logPoints({ id, startedAt: start, points: points.map((point) => ({ ...point, altitude: null, speed: null })) });
+  const way = points.map((point) => ({ ...point, altitude: null, speed: null }));
+  logPoints({ id, startedAt: start, points: way, clockLead: 0 });
 };
 const leave = async (id: number, count: number) => {
   logRecording(id, count);

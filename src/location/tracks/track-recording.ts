@@ -14,6 +14,7 @@ import { needScreen } from '../../ui/keep-awake';
 import { showMapBar } from '../../ui/map-bars';
 import { showToast } from '../../ui/toasts';
 import { closeGpsActionsMenu } from '../follow/gps-actions-menu';
+import { clockLead, restoreClockLead } from '../position/fix-age';
 import { classifyLocationError, type PositionFix } from '../position/fixes';
 import { gps, type LocationWatchHandle, positionListeners } from '../position/gps-state';
 import { showLocationProblem } from '../position/location-problem';
@@ -64,7 +65,12 @@ export async function startTrackRecording(): Promise<void> {
   await connect(recording);
 }
 
-const newRecording = (): Recording => ({ id: makeId(), startedAt: Date.now(), points: [] });
+const newRecording = (): Recording => ({
+  id: makeId(),
+  startedAt: Date.now(),
+  points: [],
+  clockLead: clockLead(),
+});
 
 function begin(recording: Recording): void {
   state.recording = recording;
@@ -264,6 +270,7 @@ async function resumeRecording(): Promise<void> {
     const [last] = (await listRecordings()).slice(-1);
     const recording = (last && (await readRecording(last))) || newRecording();
     const known = recording.points.length;
+    restoreClockLead(recording.clockLead);
     const background = await resumeBackgroundTracking(eventsOf(recording));
     recording.startedAt = Math.min(recording.startedAt, recording.points[0]?.time ?? recording.startedAt);
     if (background) {

@@ -3,7 +3,6 @@ import { formatCoordinateAs } from '../../core/geo/coordinate-format';
 import { formatDistance } from '../../core/geo/distances';
 import { haversineDistance, initialBearing } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
-import { formatDate } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { services } from '../../core/services';
 import { currentMap } from '../../map/map-view';
@@ -11,6 +10,7 @@ import { closeAddMenu } from '../../objects/drawing/tools-sheet';
 import { copyText } from '../../ui/copy-text';
 import { showToast } from '../../ui/toasts';
 import { gps, isPositionOld, shownFixAgeMs } from '../position/gps-state';
+import { positionTimeText } from '../position/old-position';
 
 export function fieldLocationText(point: LatLng, title = 'Field location'): string {
   const formats = (['dd', 'dms', 'utm', 'mgrs'] as const).map(
@@ -31,19 +31,15 @@ function mapLink({ lat, lng }: LatLng): string {
   return `${services.sharedMap}?mlat=${latitude}&mlon=${longitude}#map=16/${latitude}/${longitude}`;
 }
 
-/** Others would look for the user where they no longer are. */
-function positionTime(): string {
-  const time = formatDate(Date.now() - (shownFixAgeMs() ?? 0), { dateStyle: 'medium', timeStyle: 'short' });
-  return translateText('Position from {time}', { time });
-}
-
 export async function shareFieldLocation(): Promise<void> {
   closeAddMenu();
   const own = gps.ownPosition?.getLatLng();
   const point = own ?? currentMap()?.getCenter();
   if (!point) return;
   const title = own ? 'My QUARLITH field location' : 'QUARLITH map-center location';
-  const text = [fieldLocationText(point, title), ...(own && isPositionOld() ? [positionTime()] : [])].join('\n');
+  // Others would look for the user where they no longer are.
+  const time = own && isPositionOld() ? [positionTimeText(Date.now() - (shownFixAgeMs() ?? 0))] : [];
+  const text = [fieldLocationText(point, title), ...time].join('\n');
   try {
     await navigator.share({ title: translateText('QUARLITH field location'), text });
   } catch {

@@ -82,8 +82,11 @@ function openDialog({ id, type, latlng, latlngs }: NewMapObject): void {
   fields?.scrollTo(0, 0);
   if (hasPin(type) && latlng) keepInFreeView(toLatLng(latlng), 'editDialog');
   const drawn = hasPin(type) || id ? null : (latlngs ?? latlng);
-  const middle = drawn && toLatLngBounds(drawn).getCenter();
-  if (middle && !isInFreeView(middle)) keepInFreeView(middle, 'editDialog');
+  if (!drawn) return;
+  const middle = toLatLngBounds(drawn).getCenter();
+  const start = toLatLng(latlngs?.[0] ?? latlng ?? middle);
+  const shown = isInFreeView(start, []) ? start : middle; // a line can lead far out of the view
+  if (!isInFreeView(middle) && !isInFreeView(shown)) keepInFreeView(shown, 'editDialog');
 }
 
 function growOnScroll({ currentTarget }: Event): void {

@@ -1,5 +1,5 @@
 /** A session turns GPS on, since the others want to see the user. It leaves off what the user has turned off. */
-import { setFollowModes } from '../../location/follow/follow-modes';
+import { hasMapMoved, setFollowModes } from '../../location/follow/follow-modes';
 import { gps, gpsOffListeners, positionListeners } from '../../location/position/gps-state';
 import { startLocationWatch } from '../../location/position/position-watch';
 import { queryPermissionStates } from '../../ui/permissions/permission-states';
@@ -7,18 +7,18 @@ import { loadSavedSession, saveSyncSession } from './saved-session';
 import { isTeamSyncConnected } from './team-session';
 
 /** After a press: the device may ask for the permission. */
-export function sharePosition(): void {
+export function sharePosition(isFollowing = true): void {
   if (gps.gpsMode !== 'off') return;
   gps.gpsMode = 'locked';
-  setFollowModes({ isFollowing: true });
+  setFollowModes(isFollowing ? { isFollowing } : {});
   void startLocationWatch();
 }
 
-/** Without a press, nothing may ask the user. */
+/** Without a press, nothing may ask the user, or take the map from where they have moved it. */
 export async function sharePositionAgain(): Promise<void> {
   if (loadSavedSession()?.isGpsOff) return;
   const { location } = await queryPermissionStates();
-  if (location === 'granted') sharePosition();
+  if (location === 'granted') sharePosition(!hasMapMoved());
 }
 
 function noteGps(isGpsOff: boolean): void {
