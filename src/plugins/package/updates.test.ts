@@ -45,6 +45,41 @@ test.each([
   expect([states(), manager.find('acme.b')?.manifest?.version]).toEqual([['running', 'running'], '1.0']);
 });
 
+test('an update waits while the plugin is in use, and brings back none that another tab has removed', async () => {
+  const { fetch, catalog } = await publish(pack({ version: '2.0' }));
+  const device = makePluginDevice();
+  const { manager } = openPlugins(device, { fetch });
+  services.ownPluginPrefix = 'acme.';
+  await manager.install(pack({}));
+  let isInUse = true;
+  manager.isInUse = () => isInUse;
+  expect(await updateFromCatalog(manager, catalog, log)).toEqual([]);
+  isInUse = false;
+  fetch.mockImplementationOnce(async () => {
+    await device.packages.removeItem('acme.a');
+    return new Response(pack({ version: '2.0' }));
+  });
+  expect(await updateFromCatalog(manager, catalog, log)).toEqual([]);
+  expect(await device.packages.keys()).toEqual([]);
+});
+
+test('a plugin that was taken down stops, also when another tab has noted that, or the storage is full', async () => {
+  const device = makePluginDevice();
+  const [first, second] = [openPlugins(device), openPlugins(device)];
+  await first.manager.install(pack({}));
+  await second.load();
+  expect([first, second].map(({ manager }) => applyRevocations(manager, ['acme.a']))).toEqual([['A'], ['A']]);
+  expect(second.states()).toEqual(['revoked']);
+
+  const full = openPlugins();
+  const { runtime } = await full.manager.install(pack({}));
+  vi.spyOn(full.manager.flags, 'revoke').mockImplementation(() => {
+    throw new Error('full');
+  });
+  expect(applyRevocations(full.manager, ['acme.a'])).toEqual(['A']);
+  expect(runtime?.running).toBe(false);
+});
+
 test('plugins that the user got elsewhere don’t follow the catalogue', async () => {
   const { fetch, catalog } = await publish(pack({ version: '2.0' }));
   const { manager } = openPlugins(makePluginDevice(), { fetch });

@@ -1,4 +1,5 @@
 /** What follows from the catalogue for the plugins that are installed. */
+import { attempt } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { services } from '../../core/services';
 import type { PluginEntry, PluginManager } from '../manager';
@@ -10,14 +11,16 @@ export function applyRevocations(manager: PluginManager, ids: readonly string[])
   const { flags } = manager;
   const stopped: string[] = [];
   for (const entry of manager.entries) {
-    const { manifest, folder } = entry;
-    if (!manifest || folder || ids.includes(manifest.id) === flags.revoked(manifest.id)) continue;
-    const isRevoked = ids.includes(manifest.id);
-    flags.revoke(manifest.id, isRevoked);
-    if (isRevoked) {
-      manager.stop(entry);
+    const { manifest, folder, runtime } = entry;
+    if (!manifest || folder) continue;
+    const [isRevoked, wasRevoked] = [ids.includes(manifest.id), flags.revoked(manifest.id)];
+    if (isRevoked && (runtime?.running || !wasRevoked)) {
+      manager.stop(entry); // whatever becomes of the mark: the storage can be full
       stopped.push(manifest.name);
-    } else if (flags.enabled(manifest.id)) void manager.start(entry);
+    }
+    if (isRevoked === wasRevoked) continue;
+    void attempt('revoke-plugin', () => flags.revoke(manifest.id, isRevoked));
+    if (!isRevoked && flags.enabled(manifest.id)) void manager.start(entry);
   }
   manager.onChange();
   return stopped;
@@ -39,16 +42,17 @@ export async function updateFromCatalog(
   const { flags } = manager;
   const updated: string[] = [];
   for (const published of catalog) {
-    const { id, name, version, url } = published;
+    const { id, name, version } = published;
     const entry = manager.find(id);
     const installed = entry?.manifest?.version ?? '';
     if (!entry || !version || comparePluginVersions(installed, version) >= 0) continue;
     if (!followsCatalog(entry, published) || flags.revoked(id)) continue;
     if (flags.hasTried(id, `${version} ${installed}`)) continue;
     try {
-      const { manifest } = await manager.installFromUrl(url, { published, ask: false, keepEnabled: true });
+      const updatedEntry = await manager.update(published);
+      if (!updatedEntry) continue;
       // The package can hold an older version than the catalogue says.
-      flags.noteTried(id, `${version} ${manifest?.version}`);
+      flags.noteTried(id, `${version} ${updatedEntry.manifest?.version}`);
       updated.push(`${name} ${version}`);
     } catch (error) {
       log(`${name} could not be updated: ${errorText(error)}`);
