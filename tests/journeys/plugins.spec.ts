@@ -69,7 +69,6 @@ test.describe('on a desktop', () => {
     await page.evaluate('openPluginsPanel()');
     await importPlugin(page, 'visitors');
     await allowPlugin(page);
-    await page.locator('#pluginsPanel').getByRole('button', { name: 'Back' }).click();
     await page.locator('#dskToolbar').getByRole('button', { name: 'Visitors' }).click();
     const pane = page.locator('.qp-pane');
     await expect(pane).toBeVisible();

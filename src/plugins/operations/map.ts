@@ -13,9 +13,9 @@ import { keepSoundPositions } from './geojson';
 type Layer = { name: string; remove(): void };
 const layers: Kind<Layer> = { end: (layer) => layer.remove() };
 
-/** Of all plugins, so it has the plugin's name. */
+/** Among the layers of all plugins, of which several can have the same name. */
 const layerName = ({ manifest }: PluginRuntime, args: PluginArguments): string =>
-  `${manifest.name}: ${pluginArgString(args, 'layer') || 'Layer'}`;
+  `${manifest.id} ${manifest.name}: ${pluginArgString(args, 'layer') || 'Layer'}`;
 
 /** To be called before the layer is drawn, so that it goes when its plugin does. */
 function holdLayer({ held, host }: PluginRuntime, name: string, length: number): void {
