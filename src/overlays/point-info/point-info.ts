@@ -8,7 +8,7 @@ import { getMagneticDeclination } from '../../core/geo/declination';
 import { feetPerMetre } from '../../core/geo/elevations';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { coordFormats } from '../../core/geo/units';
-import { formatNumber, formatTime } from '../../core/i18n/locale-formatting';
+import { formatNumber } from '../../core/i18n/locale-formatting';
 import { onLocaleChange, translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
@@ -24,7 +24,7 @@ import { lookupElevations } from '../../terrain/elevation/elevation-lookup';
 import { draw, html, icon, nothing } from '../../ui/markup';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { fetchCurrentWeather, type WeatherReading } from '../conditions/current-weather';
-import { fetchTideForecast, type TideForecast } from '../conditions/tides';
+import { fetchTideForecast, formatTideTime, type TideForecast } from '../conditions/tides';
 import { infoNote, infoRow, tideRowsHtml, weatherRowHtml } from './rows';
 import { moonRows, sunRows } from './sky-rows';
 import './point-info.css';
@@ -153,7 +153,7 @@ function render(): void {
       ${section(translateText('Elevation'), elevationRow(shown))}
       ${section(withAge(translateText('Weather'), readAt.weather), weatherRow(shown))}
       ${section(translateText('Moon'), moonRows(point))}
-      ${tide ? section(withAge(translateText('Tide'), readAt.tide), tideRowsHtml(tide)) : nothing}
+      ${tide ? section(withAge(translateText('Tide'), readAt.tide), tideRowsHtml(withoutPast(tide))) : nothing}
     `,
   );
 }
@@ -162,7 +162,13 @@ const section = (title: string, rows: unknown) => html`<section><h3>${title}</h3
 
 /** An old answer says from when it is. It gets a minute to be replaced. */
 const withAge = (title: string, readAt = Date.now()): string =>
-  Date.now() - readAt > freshness + minute ? `${title} · ${formatTime(readAt)}` : title;
+  Date.now() - readAt > freshness + minute ? `${title} · ${formatTideTime(readAt)}` : title;
+
+/** A high water that has passed is no longer the next one. */
+function withoutPast(tide: TideForecast): TideForecast {
+  const [nextHigh, nextLow] = [tide.nextHigh, tide.nextLow].map((turn) => (turn && turn.t > Date.now() ? turn : null));
+  return { ...tide, nextHigh, nextLow };
+}
 
 function positionRows({ point, zoom }: PointInfo) {
   const declination = getMagneticDeclination(point.lat, point.lng);
