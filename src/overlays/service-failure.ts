@@ -7,9 +7,10 @@ import { isOnline } from '../core/network';
 import { isUnreachable } from '../core/service-requests';
 import { watchForBlank } from '../map/basemaps/blank-map-notice';
 import { overlayLayers } from '../map/basemaps/layer-catalogue';
+import type { TileLayer } from '../map/basemaps/layer-objects';
 import { currentMap, type MapView } from '../map/map-view';
 import { isOverlayOnMap } from '../map/overlays/active-overlays';
-import { isTooFarOut } from '../map/overlays/overlay-drawing';
+import { rasterZoomOffset } from '../map/renderer/raster-tile-size';
 import { countTiles } from '../map/renderer/renderer-internals';
 import { shortestDuration, showToast } from '../ui/toasts';
 import { overlayName } from './overlay-layers';
@@ -111,11 +112,13 @@ export function warnIfCut(name: string, { features, isCut }: Received): void {
   warnOfOverlay(name, translateText('{name}: the map shows only the first {count}, others are missing', words), 8000);
 }
 
-/** For an overlay that the user has just put on the map. */
+/** For an overlay that the user has just put on the map: its tiles may begin closer to the ground. */
 export function tellIfFarOut(key: string): void {
-  const map = currentMap();
-  const layer = overlayLayers.get(key);
-  if (!map || !layer || !('_url' in layer) || !isTooFarOut(layer, map.getZoom())) return;
+  const { minZoom = 0, _isVectorArchiveOverlay: isVector } =
+    (overlayLayers.get(key) as TileLayer | undefined)?.options ?? {};
+  const zoom = currentMap()?.getZoom() ?? 0;
+  const tileZoom = isVector ? Math.floor(zoom) : Math.round(zoom + rasterZoomOffset());
+  if (tileZoom >= minZoom) return;
   const name = overlayName(key);
   warnOfOverlay(name, translateText('Zoom in to see {name}', { name }), 3500);
 }

@@ -7,7 +7,7 @@ import type {
   SourceSpecification,
 } from 'maplibre-gl';
 import type { GeoJsonOverlay, TileLayer } from '../basemaps/layer-objects';
-import { rasterFadeMs, rasterTileSize, rasterZoomOffset } from '../renderer/raster-tile-size';
+import { rasterFadeMs, rasterTileSize } from '../renderer/raster-tile-size';
 import { arcgisDynamicServices } from '../renderer/request-transform';
 import { isTerrainSourceReachable, terrainDemSource } from '../renderer/terrain-source';
 import { wmsMaxZoom, wmsTileSources } from '../renderer/wms-tiles';
@@ -54,12 +54,6 @@ function drawTiles(id: string, key: string, layer: TileLayer): OverlayDrawing | 
     tiles: expandSubdomains(template.replace('{-y}', '{y}')),
     ...(template.includes('{-y}') && { scheme: 'tms' as const }), // rows are counted from the south
   });
-}
-
-/** Whether the map shows nothing of it at this zoom, since its tiles begin closer to the ground. */
-export function isTooFarOut({ options }: TileLayer, zoom: number): boolean {
-  const tileZoom = options._isVectorArchiveOverlay ? Math.floor(zoom) : Math.round(zoom + rasterZoomOffset());
-  return tileZoom < (options.minZoom ?? 0);
 }
 
 /** After how long the service has new tiles, in ms. Undefined for those that don't change. */
