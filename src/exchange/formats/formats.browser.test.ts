@@ -291,6 +291,14 @@ test('the notes of an imported track name the times between its segments, in whi
   expect(track.desc).toBe(`Sweep\nNo positions ${from}–${to}`);
 });
 
+test('a prefix that the file never declares keeps nothing from the map', () => {
+  const point = '<wpt lat="1" lon="2"><extensions><osmand:color>#0af</osmand:color></extensions></wpt>';
+  const { items, isPartial } = readGpxText(
+    `<?xml version="1.0"?><gpx xmlns="x" xsi:schemaLocation="a b">${point}</gpx>`,
+  );
+  expect([items[0]?.color, isPartial]).toEqual(['#00aaff', false]);
+});
+
 test('a file is read in the encoding that it declares', () => {
   const xml = '<?xml version="1.0" encoding="ISO-8859-1"?><a>é</a>';
   expect(decodeXml(Uint8Array.from(xml, (character) => character.charCodeAt(0)))).toBe(xml);

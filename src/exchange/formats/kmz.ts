@@ -18,14 +18,13 @@ const damaged = markForTranslation('This file is damaged or incomplete');
  */
 export async function readKmz(file: Blob, limit = documentLimit): Promise<Reading> {
   const entries = (await listZipEntries(file)).filter(({ filename }) => /\.kml$/i.test(filename));
-  const unread = new Map(entries.map((entry) => [entry.filename, entry]));
+  const documents = new Map(entries.map((entry) => [entry.filename, entry]));
   if (entries.length === 0) throw new Error(markForTranslation('No .kml found inside the .kmz'));
   const whole: Reading = { items: [], isPartial: false };
   const paths = new Set([entries[0].filename]); // grows while it is gone through
   let length = 0;
   for (const path of paths) {
-    const entry = unread.get(path);
-    unread.delete(path);
+    const entry = documents.get(path);
     if (!entry) {
       whole.isPartial = true; // on the internet, or missing
       continue;
@@ -37,7 +36,6 @@ export async function readKmz(file: Blob, limit = documentLimit): Promise<Readin
     whole.isPartial ||= reading.isPartial;
     for (const link of links) paths.add(resolveLink(link, path));
   }
-  whole.isPartial ||= unread.size > 0;
   return whole;
 }
 

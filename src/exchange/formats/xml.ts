@@ -36,10 +36,24 @@ export function decodeXml(bytes: Uint8Array<ArrayBuffer>): string {
   }
 }
 
+/** Some programs use prefixes that they never declare, at which browsers stop reading. */
+function declarePrefixes(text: string): string {
+  const used = new Set(
+    Array.from(text.matchAll(/[<\s]([a-z][\w.-]*):[a-z][\w.-]*(?=[\s=/>])/gi), ([, prefix]) => prefix),
+  );
+  const missing = [...used].filter((prefix) => !/^xml/i.test(prefix) && !text.includes(`xmlns:${prefix}=`));
+  const declarations = missing.map((prefix) => ` xmlns:${prefix}="urn:${prefix}"`).join('');
+  return text.replace(/<[a-z][^\s/>]*/i, (root) => root + declarations);
+}
+
 /** A torn file gives the elements before the fault. */
 export function parseXml(text: string): { document: Document; isTorn: boolean } {
-  const document = new DOMParser().parseFromString(text.replace(/^\uFEFF?\s+/, ''), 'application/xml');
-  return { document, isTorn: findElements(document, 'parsererror').length > 0 };
+  const parse = (xml: string) => new DOMParser().parseFromString(xml, 'application/xml');
+  const isTorn = (document: Document) => findElements(document, 'parsererror').length > 0;
+  const whole = text.replace(/^\uFEFF?\s+/, '');
+  const strict = parse(whole);
+  const document = isTorn(strict) ? parse(declarePrefixes(whole)) : strict;
+  return { document, isTorn: isTorn(document) };
 }
 
 /** Those below the element with this name, whatever their namespace. */

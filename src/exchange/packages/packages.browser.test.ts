@@ -132,7 +132,7 @@ test('a KMZ file gives the documents that its first one leads to, each once', as
     return [items.map(({ name }) => name), isPartial];
   };
   expect(await read({})).toEqual([['A', 'C'], false]);
-  expect(await read({ 'other.kml': kml(placemark('D')) })).toEqual([['A', 'C'], true]);
+  expect(await read({ 'style/style.kml': kml('<Style/>') })).toEqual([['A', 'C'], false]);
   expect(await read({ 'layers/c.kml': kml(link('https://example.org/x.kml')) })).toEqual([['A'], true]);
 });
 
