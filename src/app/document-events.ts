@@ -8,7 +8,7 @@ import { closeObjectMenu } from '../map/map-hooks';
 import { hasUnsavedStrokes, sketch, undoableSteps } from '../objects/drawing/tool-state';
 import { endMarkerMove } from '../objects/store/item-hooks';
 import { loadedAction, pageAction } from '../ui/page-actions';
-import { isForPage } from '../ui/page-keys';
+import { isForPage, shortcutKey } from '../ui/page-keys';
 import {
   closeSheetsOnEscape,
   coverPage,
@@ -58,7 +58,7 @@ function handleKey(event: KeyboardEvent): void {
   if (!isForPage(event)) return;
 
   const hasCommand = event.ctrlKey || event.metaKey;
-  const isUndo = hasCommand && !event.shiftKey && event.key.toLowerCase() === 'z';
+  const isUndo = hasCommand && !event.shiftKey && shortcutKey(event).toLowerCase() === 'z';
   if (event.key === 'Backspace' || isUndo) {
     event.preventDefault();
     removeLastStep(isUndo);
@@ -67,7 +67,7 @@ function handleKey(event: KeyboardEvent): void {
       ['m', 'marker'],
       ['l', 'line'],
       ['p', 'polygon'],
-    ]).get(event.key.toLowerCase());
+    ]).get(shortcutKey(event).toLowerCase());
     if (!kind) return;
     event.preventDefault(); // the letter would go into the name of the new item
     void startAdd(kind);

@@ -1,6 +1,6 @@
 /** The keys that find things: the command palette, the search, the help and the layers. */
 import { findPageAction, runPageAction } from '../ui/page-actions';
-import { isForPage } from '../ui/page-keys';
+import { isForPage, shortcutKey } from '../ui/page-keys';
 import { isDesktopLayout, isPanelOpen } from '../ui/sheets';
 import { focusSearch } from './desktop/search-box';
 
@@ -11,8 +11,8 @@ const singleKeys = new Map([
 ]);
 
 function findAction(event: KeyboardEvent): string | undefined {
-  if (!event.ctrlKey && !event.metaKey) return isForPage(event) ? singleKeys.get(event.key) : undefined;
-  if (event.key.toLowerCase() !== 'k') return undefined;
+  if (!event.ctrlKey && !event.metaKey) return isForPage(event) ? singleKeys.get(shortcutKey(event)) : undefined;
+  if (shortcutKey(event).toLowerCase() !== 'k') return undefined;
   return isPanelOpen('cmdk') ? 'closeCommandPalette' : 'openCommandPalette';
 }
 

@@ -2,7 +2,7 @@
 import { isOnline } from '../../core/network';
 import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { runPageAction } from '../../ui/page-actions';
-import { isForPage } from '../../ui/page-keys';
+import { isForPage, shortcutKey } from '../../ui/page-keys';
 import { isDesktopLayout } from '../../ui/sheets';
 import { pickEntries } from '../menu-entries';
 import { railOrder, toggleRailEntry } from './rail';
@@ -35,7 +35,7 @@ function findRailKey(key: string): (() => unknown) | undefined {
 export function desktopKeyHandler(event: KeyboardEvent): void {
   if (!isDesktopLayout() || event.altKey || !isForPage(event)) return;
 
-  const key = event.key.toLowerCase();
+  const key = shortcutKey(event).toLowerCase();
   const hasCommand = event.ctrlKey || event.metaKey;
   if (hasCommand && event.shiftKey) return;
   const run = hasCommand ? (commands.get(key) ?? findRailKey(key)) : findSingleKey(key);
