@@ -5,7 +5,7 @@ import { moduleState } from '../../core/module-state';
 import type { MessageToPage, MessageToWorker } from '../../core/tile-caches';
 import { qConfirm } from '../../ui/dialogs';
 import { showToast } from '../../ui/toasts';
-import { clearTileUseIndex } from './tile-use-index';
+import { clearTileUseIndex, hasSavedTiles } from './tile-use-index';
 import { clearWorldWarmRecord } from './world-warm-up';
 
 /** Where the answer about the size will come: a newer question leaves the older one unanswered. */
@@ -31,7 +31,12 @@ function askWorker(
 }
 
 export async function clearTileCache(): Promise<void> {
-  const question = translateText('Clear all cached map tiles? Your saved objects are not affected.');
+  const question = [
+    translateText('Clear all cached map tiles? Your saved objects are not affected.'),
+    ...((await hasSavedTiles())
+      ? [translateText('Map views and overlays that you have saved for offline use are deleted too.')]
+      : []),
+  ].join('\n\n');
   const title = translateText('Clear tile cache');
   if (!(await qConfirm(question, { title, danger: true, okLabel: translateText('Clear cache') }))) return;
   const worker = tileWorker();

@@ -73,6 +73,13 @@ export async function readTileUse(): Promise<TileUse[]> {
   return entries.sort(([, a], [, b]) => (a.lastUsed || 0) - (b.lastUsed || 0));
 }
 
+/** Whether there are tiles that the user asked to keep. When that can't be read, there may be. */
+export const hasSavedTiles = (): Promise<boolean> =>
+  readTileUse().then(
+    (uses) => uses.some(([, { isSaved }]) => isSaved),
+    () => true,
+  );
+
 export async function forgetTileUse(urls: string[]): Promise<void> {
   await tileUseStore.runStep((step) => Promise.all(urls.map((url) => step.remove(url))));
 }

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { MessageToPage } from '../../core/tile-caches';
-import { readTileUse } from './tile-use-index';
+import { answerDialog } from '../../testing/dialogs';
+import { clearTileCache } from './cache-settings';
+import { clearTileUseIndex, readTileUse, recordSavedTile, recordTileUse } from './tile-use-index';
 import { quarlTileStats, takeWorkerMessage } from './worker-messages';
 
 test('the tiles that the worker stored are in the account until it clears its caches', async () => {
@@ -16,6 +18,17 @@ test('the tiles that the worker stored are in the account until it clears its ca
   await takeWorkerMessage({ type: 'TILE_CACHE_CLEARED' });
   expect(await sizes()).toEqual([]);
   expect(takeWorkerMessage(null)).toBeUndefined();
+});
+
+test.each([
+  ['seen', recordTileUse, false],
+  ['saved for offline use', recordSavedTile, true],
+])('before the tiles go, the question names those that were saved: %s', async (_, record, isNamed) => {
+  await clearTileUseIndex();
+  record('https://tiles.test/1/0/0');
+  const clearing = clearTileCache();
+  expect((await answerDialog('cancel')).includes('saved for offline use')).toBe(isNamed);
+  await clearing;
 });
 
 const answerWith = (...answers: Partial<MessageToPage>[]) => ({

@@ -283,7 +283,7 @@ export const helpTopics: HelpTopic[] = [
     cat: 'Troubleshooting',
     q: markForTranslation('How do I free up storage?'),
     a: markForTranslation(
-      'Saved maps take the most room: delete those you no longer need in Settings → Offline Maps. Menu → Clear Tile Cache removes only the tiles that were kept because you looked at them online. Neither touches your map items.',
+      'Saved maps take the most room: delete those you no longer need in Settings → Offline Maps. Menu → Clear Tile Cache removes the tiles that were kept because you looked at them online, and with them the views and overlays that you saved for offline use. Neither touches your map items.',
     ),
     keywords: 'storage full space delete clear cache remove archive size disk quota free up',
   },
