@@ -10,8 +10,12 @@ import { moduleState } from '../core/module-state';
 import { preloadAction, runPageAction } from './page-actions';
 import './sheets.css';
 
-/** What had the focus when a panel opened. */
-const state = moduleState(() => ({ openers: new Map<Element, Element | null>() }));
+const state = moduleState(() => ({
+  /** What had the focus when a panel opened. */
+  openers: new Map<Element, Element | null>(),
+  /** What opens a panel when nothing lies over it any more. */
+  opensNext: null as (() => unknown) | null,
+}));
 
 export const isDesktopLayout = (): boolean => document.documentElement.dataset.shell === 'desktop';
 
@@ -31,6 +35,7 @@ export function setPanelOpen(id: string, open: boolean): void {
   const opener = document.activeElement;
   panel.classList.toggle('open', open);
   coverPage();
+  if (!open) queueMicrotask(openNext); // when the dialog has done the rest, such as open again for another item
   if (!panel.matches('[role=dialog]')) return;
   if (open) {
     state.openers.set(panel, opener);
@@ -113,6 +118,19 @@ export function openPanel(id: string): void {
 export const openPanelOver = (id: string): void => setPanelAndFollowersOpen(id, true);
 
 export const closePanel = (id: string): void => setPanelAndFollowersOpen(id, false);
+
+/** For what the user can ask for from above a sheet that lies over the panels: `open` runs when that has closed. */
+export function openWhenUncovered(open: () => unknown): void {
+  state.opensNext = open;
+  openNext();
+}
+
+function openNext(): void {
+  if (document.querySelector('.ct-sheet--over.open')) return;
+  const open = state.opensNext;
+  state.opensNext = null;
+  open?.();
+}
 
 /** Closes the topmost of the sheets that lie over a panel, without what was changed in it; false when there is none. */
 export function leaveSheetOver(): boolean {

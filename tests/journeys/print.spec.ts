@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from '@playwright/test';
-import { addMarker, openApp } from './steps';
+import { addMarker, chooseTool, openApp } from './steps';
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
@@ -14,7 +14,9 @@ test('a sheet of paper is framed on the map and becomes a PDF of its size', asyn
     await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
     await expect(panel.getByLabel('Map title')).toHaveValue(title);
   };
+  await chooseTool(page, 'Line');
   await open('Day 1');
+  await expect(page.locator('#drawingStatus')).toBeHidden(); // a tap beside the panel would go on with the line
   await panel.getByRole('button', { name: 'Close' }).click();
   await open('Day 2');
   await expect(panel.locator('#pr_readout')).toContainText('1:24,000');

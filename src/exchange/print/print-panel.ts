@@ -7,6 +7,7 @@ import { shownMapTitle } from '../../core/settings/map-title';
 import { oncePerFrame } from '../../core/timing';
 import { transientLayers } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
+import { leaveDrawingTool } from '../../objects/drawing/tool-control';
 import { draw, html } from '../../ui/markup';
 import { closePanel, isPanelOpen, openPanel } from '../../ui/sheets';
 import { showToast, showToastWhile } from '../../ui/toasts';
@@ -30,7 +31,8 @@ const element = <Kind extends HTMLElement>(id: string) => document.getElementByI
 
 const titleField = () => element<HTMLInputElement>('pr_title');
 
-export function openPrintPanel(): void {
+export async function openPrintPanel(): Promise<void> {
+  if (!(await leaveDrawingTool())) return; // the map beside the panel is moved, not drawn on
   titleField().value = printSettings().title || shownMapTitle();
   openPanel(panelId);
   setPeek(true);

@@ -6,6 +6,7 @@ import { kvStore } from '../../core/storage/key-value-store';
 import { showPageFrame } from '../../testing/page-frame';
 import { notificationCenter } from '../../ui/notifications';
 import { addPageActions, bindControls } from '../../ui/page-actions';
+import { closePanel, isPanelOpen, openPanelOver } from '../../ui/sheets';
 import type { ChatMessage } from '../links/chat-message';
 import { registerTeamLink } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
@@ -94,6 +95,16 @@ test('while the panel is closed, cards and badges tell of messages, and a card o
   expect(find('#chatDrawerBadge').textContent).toBe('');
   receive({ id: 'm12' });
   expect(find('#chatDrawerBadge').textContent).toBe('');
+});
+
+test('a card that is pressed while an item is edited opens the chat when the dialog closes', async () => {
+  openPanelOver('editDialog');
+  receive({});
+  cards()[0].click();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(isPanelOpen('teamChatPanel')).toBe(false);
+  closePanel('editDialog');
+  await expect.poll(() => isPanelOpen('teamChatPanel')).toBe(true);
 });
 
 test('without a link there is nothing to write in, and the way to one', () => {

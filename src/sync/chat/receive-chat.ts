@@ -9,7 +9,7 @@ import {
   showDesktopNotification,
 } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
-import { isPanelOpen } from '../../ui/sheets';
+import { isPanelOpen, openWhenUncovered } from '../../ui/sheets';
 import { isLateMessage } from '../links/chat-message';
 import { teamEvents } from '../links/team-events';
 import { loadChatHistory, rememberMessage } from './chat-history';
@@ -17,6 +17,7 @@ import { showChatNotifyCard } from './notice-cards';
 import { sanitizeChatMessage } from './read-chat-message';
 
 const openTeamChatPanel = pageAction('openTeamChatPanel');
+const openChat = (): void => openWhenUncovered(openTeamChatPanel);
 
 const state = moduleState(() => ({ unread: 0 }));
 
@@ -45,10 +46,10 @@ export function receiveChatMessage(raw: unknown): void {
     const text = isVoice
       ? translateText('Voice message ({duration})', { duration: formatDuration(duration) })
       : content;
-    showChatNotifyCard({ title, text, color, onClick: openTeamChatPanel });
+    showChatNotifyCard({ title, text, color, onClick: openChat });
   }
   const text = isVoice ? translateText('Voice message') : content;
-  notificationCenter.add(title, text, openTeamChatPanel);
+  notificationCenter.add(title, text, openChat);
   showDesktopNotification(title, text, 'chat');
   if (via !== 'atak') showAndroidNotification(title, text, name);
 }
