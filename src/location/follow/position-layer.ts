@@ -75,9 +75,9 @@ const imageIds = (): string[] =>
 
 const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
 
-/** An old position doesn't look like a live one. */
-const paleIfOld = (opacity: number): ExpressionSpecification => ['case', ['has', 'isOld'], opacity / 2, opacity];
-const symbolPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': paleIfOld(1) };
+/** An old position doesn't look like a live one: it is pale, and on a phone on a white disc. */
+const isOldFix: ExpressionSpecification = ['has', 'isOld'];
+const symbolPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': ['case', isOldFix, 0.5, 1] };
 
 const symbolLayout = (image: string | ExpressionSpecification, size: number): SymbolLayerSpecification['layout'] => ({
   'icon-image': image,
@@ -104,11 +104,11 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
   layers.push({
     id: 'gps3d-pulse',
     type: 'circle',
-    filter: ['!', hasHeading],
+    filter: ['any', ['!', hasHeading], isOldFix],
     paint: {
       'circle-radius': 14,
-      'circle-color': '#38BDF8',
-      'circle-opacity': paleIfOld(0.22),
+      'circle-color': ['case', isOldFix, '#fff', '#38BDF8'],
+      'circle-opacity': ['case', isOldFix, 0.8, 0.22],
       'circle-pitch-alignment': 'map',
     },
   });

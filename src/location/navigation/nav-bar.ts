@@ -51,16 +51,17 @@ export function setNavExpanded(isExpanded: boolean): void {
 }
 
 /**
- * Null while the way is unknown. Without a compass the arrow counts from the map's top, and the word is a direction. From
- * an old position, all that changes with the user's way is grey.
+ * Null while the way is unknown. Without a compass the arrow counts from the map's top, and the word is a direction. An old
+ * position says so in `age`; then all that changes with the user's way is grey.
  */
 export function showGuidance(
   guidance: (Guidance & { position: LatLng }) | null,
   heading: number | null = null,
   mapBearing = 0,
-  isOld = false,
+  age = '',
 ): void {
-  document.getElementById('navBar')?.classList.toggle('is-old', isOld);
+  document.getElementById('navBar')?.classList.toggle('is-old', age !== '');
+  write(age, 'navAge', 'navAgeSm');
   if (!guidance) {
     write('–', 'navDist', 'navDistSm', 'navBearing', 'navBearingSm');
     write('—', 'navDirection');

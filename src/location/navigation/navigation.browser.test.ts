@@ -84,8 +84,8 @@ test('the bar leads to a point: by compass words, by turns as soon as there is a
   expect(map.getSource('gl-nav')).toBeUndefined();
 });
 
-test('what an old position tells is grey, until a new one comes', () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+test('what an old position tells is grey and has its time, until a new one comes', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-05-01T14:05:01') });
   const look = () =>
     ['navDist', 'navBearing'].map((id) => getComputedStyle(document.getElementById(id) as Element).fontWeight);
   receiveFix(fixAt(home.lat, home.lng), 'watch');
@@ -95,9 +95,11 @@ test('what an old position tells is grey, until a new one comes', () => {
   expect(look()).toEqual(live);
   vi.advanceTimersByTime(6000);
   expect(look()).not.toEqual(live);
-  expect(text('navDist')).toBe('500 m');
+  expect(['navDist', 'navAge', 'navAgeSm'].map(text)).toEqual(['500 m', 'Position from 14:05', 'Position from 14:05']);
+  expect(getComputedStyle(document.getElementById('navCoord') as Element).display).toBe('none');
   receiveFix(fixAt(home.lat, home.lng), 'watch');
   expect(look()).toEqual(live);
+  expect(text('navAge')).toBe('');
   vi.useRealTimers();
 });
 

@@ -12,9 +12,10 @@ import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
 import { addToolModes } from '../../objects/drawing/tool-state';
+import { formatRecentTime } from '../../ui/notifications';
 import { loadedAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
-import { gps, isPositionOld } from '../position/gps-state';
+import { gps, isPositionOld, shownFixAgeMs } from '../position/gps-state';
 import {
   arrivalDistance,
   type Guidance,
@@ -96,7 +97,10 @@ function arrive({ name }: Target): void {
 
 /** Also after each change of the heading, of the map's rotation and of the units, and when the position gets old. */
 export function renderNavBar(): void {
-  if (state.guidance) showGuidance(state.guidance, gps.heading, currentMap()?.getBearing() ?? 0, isPositionOld());
+  if (!state.guidance) return;
+  const time = formatRecentTime(Date.now() - (shownFixAgeMs() ?? 0));
+  const age = isPositionOld() ? translateText('Position from {time}', { time }) : '';
+  showGuidance(state.guidance, gps.heading, currentMap()?.getBearing() ?? 0, age);
 }
 
 /** Without a position, the last distance would only seem to be true. */
