@@ -16,6 +16,11 @@ const forbidden = [
   [/\bunsafeHTML\b/, 'only ui/markup inserts ready markup', 'ui/markup.ts'],
   [/^(export )?let /, 'keeps state outside moduleState'],
   [/\bcaches\??\.match\(/, 'can silence all caches when the tab crashes; use core/find-in-cache'],
+  [
+    /\bURL\.(canP|p)arse\(|\bAbortSignal\.any\(|\.checkVisibility\(/,
+    'fails in older browsers; use core/older-browsers',
+    'core/older-browsers.ts',
+  ],
 ];
 
 const faults = [];

@@ -3,6 +3,7 @@
  * of one failure are counted. The log is shown and sent, so secrets in addresses are masked before anything is stored.
  */
 import { moduleState } from './module-state';
+import { parseUrl } from './older-browsers';
 import { services } from './services';
 
 export type ErrorEntry = {
@@ -170,8 +171,9 @@ function recordErrorEvent(event: Event): void {
 
 /** Blockers in the browser stop analytics scripts; that is no failure of the app. */
 function isAnalyticsBeacon(address: string): boolean {
-  if (!URL.canParse(address, 'https://page.invalid')) return false;
-  const { hostname, pathname } = new URL(address, 'https://page.invalid');
+  const url = parseUrl(address, 'https://page.invalid');
+  if (!url) return false;
+  const { hostname, pathname } = url;
   return (
     pathname.toLowerCase().endsWith(services.analyticsBeacon.toLowerCase()) ||
     services.analyticsHosts.some((host) => hostname === host || hostname.endsWith(`.${host}`))

@@ -1,6 +1,7 @@
 /** What requests to outside services have in common. A service that is busy is no failure of the app. */
 import { recordError } from './error-log';
 import { errorText } from './error-text';
+import { anySignal } from './older-browsers';
 
 const busyStatuses = [429, 502, 503, 504];
 
@@ -36,8 +37,7 @@ export async function fetchJsonWithTimeout(
   limit: number,
   request: RequestInit = {},
 ): Promise<unknown> {
-  const signals = [AbortSignal.timeout(limit), ...(request.signal ? [request.signal] : [])];
-  const response = await fetch(url, { ...request, signal: AbortSignal.any(signals) });
+  const response = await fetch(url, { ...request, signal: anySignal(request.signal, AbortSignal.timeout(limit)) });
   if (!response.ok) throw httpError(response);
   return response.json();
 }

@@ -1,9 +1,11 @@
+import { isDisplayed } from '../core/older-browsers';
+
 /** The keys of an open menu: arrows, Home and End go through its items, Escape and Tab close it. */
 export function handleMenuKey(event: KeyboardEvent, menu: HTMLElement, close: () => void): void {
   if (event.key === 'Escape' || event.key === 'Tab') {
     close();
   } else {
-    const items = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')].filter((item) => item.checkVisibility());
+    const items = [...menu.querySelectorAll<HTMLElement>('[role=menuitem]')].filter(isDisplayed);
     const current = items.indexOf(document.activeElement as HTMLElement);
     const next = new Map([
       ['ArrowDown', (current + 1) % items.length],

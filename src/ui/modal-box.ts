@@ -1,4 +1,5 @@
 /** What every modal box does: it keeps the keyboard to itself, can be dismissed, and gives the focus back. */
+import { isDisplayed } from '../core/older-browsers';
 
 type ModalOptions = {
   /** Ends the modal: its listeners go, and the focus returns to where it was. */
@@ -89,7 +90,7 @@ function listenForDismissal(backdrop: HTMLElement, box: HTMLElement, { signal, d
 
 function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
   const controls = [...box.querySelectorAll<HTMLButtonElement>(focusable)].filter(
-    (control) => !control.disabled && control.checkVisibility(),
+    (control) => !control.disabled && isDisplayed(control),
   );
   const leaving = event.shiftKey ? [controls[0], box] : [controls.at(-1)];
   if (!leaving.includes(document.activeElement as HTMLButtonElement)) return;

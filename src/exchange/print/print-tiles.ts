@@ -5,6 +5,7 @@
 import { addProtocol } from 'maplibre-gl';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { anySignal } from '../../core/older-browsers';
 
 const scheme = 'quarlprint';
 const tileSize = 256;
@@ -102,7 +103,7 @@ async function fetchTile(
     const response = await fetch(address, {
       mode: 'cors',
       credentials: 'omit',
-      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+      signal: anySignal(signal, limit),
     });
     const tile = response.ok ? await response.blob() : null;
     return tile?.size ? tile : null;

@@ -1,5 +1,6 @@
 /** Ways along trails, from the deployment's routing service (a BRouter server). */
 import type { LatLng } from '../../core/geo/lat-lng';
+import { anySignal } from '../../core/older-browsers';
 import { services } from '../../core/services';
 
 const profile = 'hiking-mountain';
@@ -16,7 +17,7 @@ export async function findTrailRoute(waypoints: readonly LatLng[], signal: Abort
     format: 'geojson',
   });
   const response = await fetch(`${services.trailRouting}/brouter?${query}`, {
-    signal: AbortSignal.any([signal, AbortSignal.timeout(answerLimit)]),
+    signal: anySignal(signal, AbortSignal.timeout(answerLimit)),
   });
   const answer = await response.text();
   if (!response.ok) {

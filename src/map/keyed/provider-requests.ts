@@ -3,6 +3,7 @@
  * error. A provider that says it is busy gets no request for a while, whichever tile asks.
  */
 import { moduleState } from '../../core/module-state';
+import { anySignal } from '../../core/older-browsers';
 import { currentMap } from '../map-view';
 import { recordFailedTile } from '../renderer/failed-tiles';
 
@@ -50,7 +51,7 @@ export function shareRequest<Result>(name: string, run: () => Promise<Result>): 
 
 export async function requestProvider(url: string, options: RequestInit = {}): Promise<Response> {
   const limit = AbortSignal.timeout(timeLimit);
-  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+  const signal = anySignal(options.signal, limit);
   try {
     return await fetch(url, { ...options, signal, cache: 'no-store' });
   } catch (error) {

@@ -10,6 +10,7 @@ import { formatNumber } from '../../core/i18n/locale-formatting';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { parseUrl } from '../../core/older-browsers';
 import { services } from '../../core/services';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
 import { getViewBounds } from '../../map/map-view';
@@ -30,7 +31,7 @@ const tileBytes = 28 * 1024;
 
 const state = moduleState(() => ({ isSaving: false }));
 
-const terrainSite = (): string => URL.parse(services.elevationTiles, location.href)?.host ?? '';
+const terrainSite = (): string => parseUrl(services.elevationTiles, location.href)?.host ?? '';
 
 const countBytes = (bounds: ArchiveBounds): number => countTiles({ ...bounds, ...zooms }) * tileBytes;
 

@@ -1,6 +1,7 @@
 /** Asks a tile service for one tile. A busy service is asked again, after the time that it names. */
 import { fetchData, isWebPage } from '../../core/fetch-data';
 import { findSeenTile } from '../../core/find-in-cache';
+import { anySignal } from '../../core/older-browsers';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 
 const maxRetries = 3;
@@ -22,7 +23,7 @@ export async function requestTile(url: string, stop?: AbortSignal): Promise<Resp
   if (seen) return seen;
   for (let retries = 0; ; retries++) {
     const limit = AbortSignal.timeout(timeLimit);
-    const response = await fetchTile(url, stop ? AbortSignal.any([stop, limit]) : limit);
+    const response = await fetchTile(url, anySignal(stop, limit));
     const isBusy = response.status === 429 || response.status === 503;
     if (!isBusy || retries === maxRetries) return response;
     await pause(pauseBefore(response, retries), stop);

@@ -3,6 +3,7 @@ import { archiveName } from '../../archives/archive-list';
 import { type ArchiveRecord, isRasterTileType } from '../../archives/archive-record';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
+import { isDisplayed } from '../../core/older-browsers';
 import { html, icon, nothing } from '../../ui/markup';
 import './archive-rows.css';
 
@@ -34,7 +35,7 @@ export const unreadableArchives = () => html`
 /** A new archive stands at the end of the lists. */
 export function revealArchive(id: string): void {
   for (const row of document.querySelectorAll<HTMLElement>('[data-archive]')) {
-    if (row.dataset.archive !== id || !row.checkVisibility()) continue;
+    if (row.dataset.archive !== id || !isDisplayed(row)) continue;
     row.scrollIntoView({ block: 'nearest' });
     row.classList.add('archive-new');
     row.addEventListener('animationend', () => row.classList.remove('archive-new'), { once: true });

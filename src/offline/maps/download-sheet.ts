@@ -4,6 +4,7 @@ import { recordError } from '../../core/error-log';
 import { errorText } from '../../core/error-text';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
+import { parseUrl } from '../../core/older-browsers';
 import { services } from '../../core/services';
 import { qConfirm } from '../../ui/dialogs';
 import { draw, html, icon } from '../../ui/markup';
@@ -78,8 +79,7 @@ export async function downloadPackage(index: number): Promise<void> {
 export async function downloadMapFromUrl(): Promise<void> {
   const url = findField()?.value.trim() ?? '';
   if (url === '') return showStatus(translateText('Paste a download URL first.'));
-  if (!/^https?:\/\//i.test(url) || !URL.canParse(url))
-    return showStatus(translateText('URL must start with http(s)://'));
+  if (!/^https?:\/\//i.test(url) || !parseUrl(url)) return showStatus(translateText('URL must start with http(s)://'));
   if (!isPmtilesLink(url) && !isMbtilesLink(url) && !(await acceptsUnknownType())) return;
   const button = findButton();
   if (!button || button.disabled) return;

@@ -3,6 +3,7 @@ import type { ArchiveRecord } from '../../archives/archive-record';
 import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { insecureLinkNotice } from '../../core/insecure-links';
+import { anySignal } from '../../core/older-browsers';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
 import type { Work } from './archive-work';
@@ -20,7 +21,7 @@ export async function downloadArchiveFile(url: string, { stop, show }: Work): Pr
   const giveUp = () => aborter.abort(new Error(translateText('the server stopped answering')));
   let silence = setTimeout(giveUp, silenceLimit);
   try {
-    const response = await connect(url, AbortSignal.any([aborter.signal, stop]));
+    const response = await connect(url, anySignal(aborter.signal, stop));
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     const size = Number(response.headers.get('content-length')) || 0;
     clearTimeout(silence); // the server waits for the user

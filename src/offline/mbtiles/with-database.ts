@@ -2,6 +2,7 @@
 
 import { type Remote, wrap } from 'comlink';
 import { archiveFolder } from '../../archives/archive-files';
+import { anySignal } from '../../core/older-browsers';
 import { makeRandomId } from '../../core/random-id';
 import { untilStopped, wait } from '../../core/timing';
 import type { SqliteWorker } from './database-worker';
@@ -21,7 +22,7 @@ export async function withDatabase<Result>(
     const worker = new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
     const failure = new AbortController();
     worker.onerror = ({ message }) => failure.abort(new Error(message || 'the database worker failed to load'));
-    const ending = AbortSignal.any([failure.signal, ...(stop ? [stop] : [])]);
+    const ending = anySignal(failure.signal, stop);
     const database = wrap<SqliteWorker>(worker);
     try {
       const answering = answerOrFail(database, ending);

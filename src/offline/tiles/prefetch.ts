@@ -3,6 +3,7 @@
 import { getDeviceProfile } from '../../core/device-profile';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
+import { parseUrl } from '../../core/older-browsers';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { isCorsTileHost } from '../../core/tile-hosts';
 import { currentBaseKey } from '../../map/basemaps/layer-catalogue';
@@ -115,7 +116,7 @@ async function prefetchRasterTiles(isDeep: boolean, status: PrefetchStatus): Pro
 }
 
 async function prefetchRasterTile(cache: Cache, url: string): Promise<void> {
-  const host = URL.parse(url)?.hostname || 'unknown';
+  const host = parseUrl(url)?.hostname || 'unknown';
   const isReadable = isCorsTileHost(url);
   if (state.opaqueHosts.has(host) || (await isTileCached(url, isReadable))) return;
   const response = await fetchTile(url, isReadable ? 'cors' : 'no-cors');

@@ -2,6 +2,7 @@
 import type { StyleSpecification } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { parseUrl } from '../../core/older-browsers';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import type { MapView } from '../../map/map-view';
 import { saveTile } from './tile-store';
@@ -29,7 +30,7 @@ export async function warmStyleResources(map: MapView): Promise<void> {
 }
 
 /** What comes with the app is kept with it. */
-const isOfOtherHost = (url: string): boolean => URL.parse(url, location.href)?.origin !== location.origin;
+const isOfOtherHost = (url: string): boolean => parseUrl(url, location.href)?.origin !== location.origin;
 
 const listSprites = ({ sprite }: StyleSpecification): string[] =>
   typeof sprite === 'string' ? [sprite] : (sprite ?? []).map(({ url }) => url);

@@ -1,5 +1,6 @@
 /** Where the tiles of the map on show come from. */
 import type { VectorTileSource } from 'maplibre-gl';
+import { parseUrl } from '../../core/older-browsers';
 import { hostMatches } from '../../core/tile-hosts';
 import { rasterBaseUrls } from '../../map/basemaps/basemap-table';
 import { baseLayers, currentBaseKey } from '../../map/basemaps/layer-catalogue';
@@ -22,7 +23,7 @@ const streamingHosts = ['google.com', 'googleapis.com'];
 /** Keyed and streaming-only providers are never fetched from ahead of need. */
 export function isPrefetchableUrl(url: string): boolean {
   if (!/^https?:/.test(url)) return false;
-  const host = URL.parse(url.replace('{s}', 'a'))?.hostname ?? '';
+  const host = parseUrl(url.replace('{s}', 'a'))?.hostname ?? '';
   return !streamingHosts.some((entry) => hostMatches(host, entry));
 }
 

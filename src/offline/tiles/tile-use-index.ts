@@ -1,6 +1,7 @@
 /** When each cached tile was last used, and how many bytes it takes. */
 import { tileUseStore } from '../../archives/offline-stores';
 import { moduleState } from '../../core/module-state';
+import { parseUrl } from '../../core/older-browsers';
 import { OPAQUE_TILE_ESTIMATE } from '../../core/tile-caches';
 
 export type TileUseEntry = {
@@ -33,7 +34,7 @@ export const recordSavedTile = (url: string): void => note(url, { lastUsed: Date
 
 /** Adds to what is known of the tile. */
 function note(url: string, use: Partial<TileUseEntry>): void {
-  const key = URL.parse(url)?.href ?? url; // as the service worker and the caches name it
+  const key = parseUrl(url)?.href ?? url; // as the service worker and the caches name it
   state.pending.set(key, { ...state.pending.get(key), ...use });
   if (state.pending.size >= flushSize) void flushTileUse();
   else state.timer ??= setTimeout(flushTileUse, flushDelay);

@@ -1,4 +1,5 @@
 /** Addresses of map services as people copy them, with what the app itself adds to each request. */
+import { parseUrl } from '../../core/older-browsers';
 
 /** What a request to a WMS or WFS says besides which service it is for. */
 const requestWords = new Set(
@@ -13,7 +14,7 @@ export const completeAddress = (url: string): string => (/^[a-z][\w+.-]*:\/\//i.
 
 /** The address of the service alone, which may need a query of its own, such as `?map=…`. */
 export function serviceAddress(address: string): string {
-  const url = URL.parse(address);
+  const url = parseUrl(address);
   if (!url) return address;
   const own = [...url.searchParams].filter(([name]) => !requestWords.has(name.toLowerCase()));
   const query = new URLSearchParams(own).toString();
@@ -21,7 +22,7 @@ export function serviceAddress(address: string): string {
 }
 
 export function queryValue(address: string, name: string): string | undefined {
-  const entries = [...(URL.parse(address)?.searchParams ?? [])];
+  const entries = [...(parseUrl(address)?.searchParams ?? [])];
   return entries.find(([other]) => other.toLowerCase() === name)?.[1];
 }
 

@@ -1,4 +1,5 @@
 /** Where plugins may connect to. */
+import { parseUrl } from '../../core/older-browsers';
 import type { PluginRuntime } from '../engine/runtime';
 import { pluginHostAllowed } from '../package/manifest';
 
@@ -32,7 +33,7 @@ export function checkNetworkAddress(
   operation: string,
   kind: keyof typeof schemes,
 ): URL {
-  const address = URL.parse(url);
+  const address = parseUrl(url);
   if (!address || !schemes[kind].includes(address.protocol)) {
     const needed = kind === 'http' ? 'an http or https' : 'a ws or wss';
     return plugin.deny(`${operation} needs ${needed} address: ${url}`);
@@ -57,7 +58,7 @@ export function checkTileAddress(plugin: PluginRuntime, template: string): void 
   const isSound = tileHost.test(template) && hasPlace && !template.includes('%{'); // which could make any letter
   // The renderer puts nothing in the place of some parts.
   for (const filling of ['0', '']) {
-    const address = URL.parse(template.replaceAll('{s}', '0').replace(/\{[^{}]*\}/g, filling));
+    const address = parseUrl(template.replaceAll('{s}', '0').replace(/\{[^{}]*\}/g, filling));
     if (!isSound || !address) throw new Error('map.tiles needs an http(s) URL template with {z}, {x} and {y}');
     const refusal = refuseAddress(plugin, address, 'map.tiles');
     if (refusal) throw new Error(refusal);

@@ -1,5 +1,6 @@
 /** What plugins show: buttons and panes, entries in the menu of a point, messages and questions. */
 import { errorText } from '../../core/error-text';
+import { parseUrl } from '../../core/older-browsers';
 import type { Kind } from '../engine/holdings';
 import type { LatLon, PluginButton, PluginPane } from '../engine/host-services';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
@@ -40,7 +41,7 @@ const readQuestion = ({ manifest }: PluginRuntime, args: PluginArguments): [titl
 
 /** Undefined when the address isn't whole, or of another kind. */
 function readAddress(args: PluginArguments, protocols: readonly string[]): URL | undefined {
-  const address = URL.parse(pluginArgString(args, 'url'));
+  const address = parseUrl(pluginArgString(args, 'url'));
   return address && protocols.includes(address.protocol) ? address : undefined;
 }
 

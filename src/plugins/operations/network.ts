@@ -1,6 +1,7 @@
 /** Requests and sockets of plugins. */
 import { encodeBase64, encodeBase64Now } from '../../core/base64';
 import { insecureLinkNotice } from '../../core/insecure-links';
+import { anySignal } from '../../core/older-browsers';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 import type { Kind } from '../engine/holdings';
 import type { Operation, PluginArguments, PluginRuntime } from '../engine/runtime';
@@ -35,7 +36,7 @@ async function request(plugin: PluginRuntime, address: URL, args: PluginArgument
       ...readRequest(plugin, args),
       credentials: 'omit',
       cache: 'no-store',
-      signal: AbortSignal.any([ended, patience]),
+      signal: anySignal(ended, patience),
     });
     if (response.type === 'opaqueredirect') throw new Error('only GET and HEAD follow a redirect here');
     const url = response.url.replace(/#.*/, '') || address.href;

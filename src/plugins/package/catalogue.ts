@@ -2,6 +2,7 @@
 import { errorText } from '../../core/error-text';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { isRecord } from '../../core/is-record';
+import { parseUrl } from '../../core/older-browsers';
 import { services } from '../../core/services';
 import { BESIDE_WORKER } from '../../core/tile-caches';
 import { comparePluginVersions } from './manifest';
@@ -61,7 +62,7 @@ function readEntry(value: unknown, address: string): PluginCatalogEntry[] {
   if (!isRecord(value)) return [];
   const { id, name, file } = value;
   if (typeof id !== 'string' || typeof name !== 'string' || typeof file !== 'string') return [];
-  const url = URL.parse(file, address)?.href;
+  const url = parseUrl(file, address)?.href;
   if (!url) return []; // the others can still be installed and taken down
   return [
     {

@@ -3,6 +3,7 @@
  * The focus also comes back when a dialog closes, and nobody has asked then.
  */
 import { moduleState } from '../../core/module-state';
+import { isDisplayed } from '../../core/older-browsers';
 
 const delay = 450; // ms
 const gap = 10; // pixels
@@ -33,7 +34,7 @@ export function installTooltips(bar: HTMLElement, side: 'left' | 'right'): void 
 
 function showTooltip(owner: HTMLElement, side: 'left' | 'right'): void {
   const tip = findTip();
-  if (!tip || !owner.checkVisibility() || !owner.dataset.tip || owner.ariaExpanded === 'true') return;
+  if (!tip || !isDisplayed(owner) || !owner.dataset.tip || owner.ariaExpanded === 'true') return;
   tip.textContent = owner.dataset.tip;
   tip.classList.add('open');
   const { left, right, top, height } = owner.getBoundingClientRect();

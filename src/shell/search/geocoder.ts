@@ -1,6 +1,7 @@
 /** Finds places by name, through the deployment's geocoder. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
+import { anySignal } from '../../core/older-browsers';
 import { services } from '../../core/services';
 import { wait } from '../../core/timing';
 
@@ -24,7 +25,7 @@ export async function findPlaces(text: string, signal: AbortSignal): Promise<Pla
   state.nextRequest = performance.now() + requestInterval;
 
   const query = new URLSearchParams({ q: text, format: 'json', limit: '6' });
-  const limits = AbortSignal.any([signal, AbortSignal.timeout(answerLimit)]);
+  const limits = anySignal(signal, AbortSignal.timeout(answerLimit));
   const response = await fetch(`${services.geocoder}/search?${query}`, { signal: limits });
   if (!response.ok) throw new Error(`geocoder answered ${response.status}`);
   const places = readPlaces(await response.json());

@@ -1,5 +1,6 @@
 /** The addresses of relays and bridges, as people type them. */
 import { markForTranslation } from '../../core/i18n/translation';
+import { parseUrl } from '../../core/older-browsers';
 
 const ownHosts = ['localhost', '127.0.0.1', '[::1]', '::1'];
 
@@ -28,7 +29,7 @@ export function readLinkAddress(
   const protocol = secure ? 'wss' : 'ws';
   const isComplete = /:\d+$/.test(authority) || (secure && behindWebServer.includes(kind));
   const address = `${protocol}://${authority}${isComplete ? '' : `:${bridgePorts[kind]}`}${rest}`;
-  if (authority.endsWith(':') || address.includes('#') || !URL.canParse(address)) {
+  if (authority.endsWith(':') || address.includes('#') || !parseUrl(address)) {
     throw new Error(markForTranslation('the address is invalid; it has the form 192.168.1.100:8080'));
   }
   if (protocol === 'ws' && page && !canOpenLanConnections(page) && !isOnThisDevice(address)) {

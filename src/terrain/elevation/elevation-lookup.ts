@@ -4,6 +4,7 @@ import { latLngKey } from '../../core/geo/geo-helpers';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { anySignal } from '../../core/older-browsers';
 import { wrapPoint } from '../../map/input/map-click';
 import { elevationMemo, persistElevations, readKnownElevations } from './elevation-cache';
 import { askElevationService, elevationServices } from './elevation-services';
@@ -60,7 +61,7 @@ export async function lookupElevations(
  */
 async function sampleOnlineElevations(points: readonly LatLng[], signal?: AbortSignal): Promise<(number | null)[]> {
   const limit = AbortSignal.timeout(timeLimit);
-  const stop = signal ? AbortSignal.any([signal, limit]) : limit;
+  const stop = anySignal(signal, limit);
   const places = points.map(({ lat, lng }) => mercatorPixel(lat, lng, onlineZoom, 1));
   const tiles = new Map<string, HeightsTile | null>();
   const load = async (key: string): Promise<void> => void tiles.set(key, await loadOnlineTile(key, stop));

@@ -1,6 +1,7 @@
 /** The public services that tell the elevation of points, in the order in which they are asked. */
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
+import { anySignal } from '../../core/older-browsers';
 import { services } from '../../core/services';
 import { wait } from '../../core/timing';
 
@@ -67,7 +68,7 @@ export async function askElevationService(
   const limit = AbortSignal.timeout(timeLimit);
   try {
     const response = await fetch(service.address(points), {
-      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+      signal: anySignal(signal, limit),
     });
     const values = response.ok ? service.read((await response.json()) as never) : [];
     return Array.isArray(values) ? values : [];

@@ -4,6 +4,7 @@ import type { ArchiveRecord } from '../../archives/archive-record';
 import { elevationTileTemplate, findLocalDemArchive } from '../../archives/elevation-archives';
 import { fillTileUrl, type TileAddress, tilesInBounds } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
+import { anySignal } from '../../core/older-browsers';
 import { isDefaultService } from '../../core/services';
 import { getViewBounds } from '../../map/map-view';
 
@@ -55,7 +56,7 @@ export async function fetchElevationTile(tile: TileAddress, signal?: AbortSignal
   if (!template) return null;
   const limit = AbortSignal.timeout(timeLimit);
   const response = await fetch(fillTileUrl(template, tile), {
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    signal: anySignal(signal, limit),
   });
   if (response.status === 404 || response.status === 204) return null;
   if (!response.ok) throw new Error(`elevation tile ${response.status}`);

@@ -4,6 +4,7 @@ import { recordError } from '../../core/error-log';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { anySignal } from '../../core/older-browsers';
 import { untilStopped } from '../../core/timing';
 import { openSavedElevation, type SavedElevation } from './elevation-tiles';
 import { decodeElevationTile, type HeightsTile } from './heights';
@@ -91,7 +92,7 @@ export async function sampleLocalElevations(
   const budget = longestWait(points.length);
   const limit = AbortSignal.timeout(budget);
   const places = points.map(({ lat, lng }) => [lat, lng] as const);
-  const stop = signal ? AbortSignal.any([signal, limit]) : limit;
+  const stop = anySignal(signal, limit);
   try {
     return await untilStopped(engine.sampleMany(places, { signal: stop }), stop);
   } catch (error) {

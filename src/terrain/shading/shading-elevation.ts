@@ -3,6 +3,7 @@ import type { TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
 import { isOnline } from '../../core/network';
+import { anySignal } from '../../core/older-browsers';
 import { coversTile, fetchElevationTile, openSavedElevation, type SavedElevation } from '../elevation/elevation-tiles';
 import type { Ground } from './shade-pixels';
 
@@ -87,10 +88,7 @@ async function askService(
     return null;
   }
   try {
-    return await fetchElevationTile(
-      tile,
-      hasStandIn ? AbortSignal.any([signal, AbortSignal.timeout(patience)]) : signal,
-    );
+    return await fetchElevationTile(tile, hasStandIn ? anySignal(signal, AbortSignal.timeout(patience)) : signal);
   } catch {
     signal.throwIfAborted();
     noteFailure();

@@ -4,6 +4,7 @@ import type { TileAddress } from '../../archives/tile-maths';
 import { recordError } from '../../core/error-log';
 import { sunPosition } from '../../core/geo/sun';
 import { moduleState } from '../../core/module-state';
+import { anySignal } from '../../core/older-browsers';
 import { settings, type TerrainBandSpec } from '../../core/settings/settings';
 import { isRedLight } from '../../map/overlays/night-shade';
 import { recordFailedTile } from '../../map/renderer/failed-tiles';
@@ -98,7 +99,7 @@ function requestNewest(overlay: string, tile: TileAddress, mode: string, signal:
   const request: Request = { stop: new AbortController() };
   const compute = async (): Promise<Answer> => {
     try {
-      const answer = await computeSlopeTile(tile, mode, AbortSignal.any([signal, request.stop.signal]));
+      const answer = await computeSlopeTile(tile, mode, anySignal(signal, request.stop.signal));
       if (!request.newer) return answer;
     } catch (error) {
       if (!request.newer) throw error;

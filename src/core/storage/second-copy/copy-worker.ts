@@ -14,7 +14,7 @@ const isLarge = (key: string): boolean => isFixed(key) || key.startsWith('quarli
 const keptFree = 50_000_000;
 
 async function isRoomLeft(): Promise<boolean> {
-  const { quota = Number.POSITIVE_INFINITY, usage = 0 } = await navigator.storage.estimate();
+  const { quota = Number.POSITIVE_INFINITY, usage = 0 } = (await navigator.storage.estimate?.()) ?? {}; // iOS 17
   return quota - usage > keptFree;
 }
 
