@@ -6,7 +6,7 @@
  */
 import { recordError } from '../../core/error-log';
 import { oneTabAtATime } from '../../core/one-tab';
-import { startSlices } from '../../core/timing';
+import { startSlices, wait } from '../../core/timing';
 import type { MapObject } from '../../objects/store/map-object';
 import { type CloudSyncItem, hashOf, readCloudItems, timeOf } from './cloud-item';
 import { planCloudPull } from './pull-plan';
@@ -42,6 +42,8 @@ export const pullTurn = 'quarlith-cloud-pull';
 const longestUnstored = 30_000;
 /** Milliseconds after which a full account is offered the same items again: they can be megabytes, on a mobile network. */
 const fullPause = 600_000;
+/** Milliseconds after which a pull lets changes go out. */
+const sendPause = 1500;
 /** Points. What people draw has fewer. */
 const longLine = 100;
 
@@ -49,6 +51,8 @@ export class SyncCycle {
   #state: CloudSyncState = freshState('');
   /** What may differ from the service's copy. */
   #due = new Set<string>();
+  /** What has changed on this page, of all that is due. */
+  #changed = new Set<string>();
   /** What the account had no room for, and when it is due again. */
   #tooMuch = { ids: new Set<string>(), until: 0 };
   #user = '';
@@ -89,7 +93,10 @@ export class SyncCycle {
   /** Returns false for the changes that this has made itself. */
   noteChange(ids: Iterable<unknown>): boolean {
     if (this.#isTaking) return false;
-    for (const id of ids) this.#due.add(String(id));
+    for (const id of ids) {
+      this.#due.add(String(id));
+      this.#changed.add(String(id));
+    }
     return true;
   }
 
@@ -152,7 +159,8 @@ export class SyncCycle {
   async #pullPages(): Promise<void> {
     for (;;) {
       const { cursor } = this.#state;
-      const answer = await this.request(this.#user, `/v1/sync/items?since=${encodeURIComponent(cursor)}`);
+      const path = `/v1/sync/items?since=${encodeURIComponent(cursor)}`;
+      const answer = await this.#sendMeanwhile(this.request(this.#user, path));
       const pause = startSlices();
       for (const entry of readCloudItems(answer.items)) {
         await pause();
@@ -164,6 +172,19 @@ export class SyncCycle {
       await this.#noteProgress();
       if (answer.more !== true) return;
     }
+  }
+
+  /** An answer can take minutes, also one with what was sent from here. A find doesn't wait for it. */
+  async #sendMeanwhile<Answer>(request: Promise<Answer>): Promise<Answer> {
+    let isComing = true;
+    const answer = request.finally(() => {
+      isComing = false;
+    });
+    while (isComing) {
+      await Promise.race([answer, wait(sendPause)]);
+      if (isComing && this.#changed.size > 0) await this.pushLocalChanges(this.#changed).catch(() => {}); // still due
+    }
+    return answer;
   }
 
   #take(entry: CloudSyncItem): void {
@@ -186,7 +207,7 @@ export class SyncCycle {
   }
 
   /** Tells whether anything was sent. */
-  async pushLocalChanges(): Promise<boolean> {
+  async pushLocalChanges(ids: ReadonlySet<string> = this.#due): Promise<boolean> {
     if (Date.now() >= this.#tooMuch.until) {
       for (const id of this.#tooMuch.ids) this.#due.add(id);
     }
@@ -195,7 +216,7 @@ export class SyncCycle {
     let isSent = false;
     try {
       for (;;) {
-        const batch = await this.#takeBatch(open);
+        const batch = await this.#takeBatch(ids, open);
         if (batch.length === 0) return isSent;
         isSent = true;
         await this.#send(batch, open);
@@ -206,16 +227,18 @@ export class SyncCycle {
   }
 
   /** Tracks come last: a find doesn't wait for those that were imported before it. */
-  async #takeBatch(open: Set<string>): Promise<PlannedPush[]> {
+  async #takeBatch(ids: ReadonlySet<string>, open: Set<string>): Promise<PlannedPush[]> {
     const batch: PlannedPush[] = [];
     const isLong = (id: string): boolean => (this.items.find(id)?.latlngs?.length ?? 0) > longLine;
     const pause = startSlices();
-    const due = [...this.#due].filter((id) => !open.has(id)); // what has changed again waits for the next time
+    // What changes again while it is sent waits for the next time.
+    const due = [...ids].filter((id) => this.#due.has(id) && !open.has(id));
     for (const id of [...due.filter((id) => !isLong(id)), ...due.filter(isLong)]) {
       await pause();
       const planned = this.#plan(id);
       if (planned && !fitsBatch(batch, planned)) break;
       this.#due.delete(id);
+      this.#changed.delete(id);
       if (!planned) continue;
       open.add(id);
       batch.push(planned);

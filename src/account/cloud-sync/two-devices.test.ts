@@ -12,6 +12,13 @@ import type { CloudSyncItem } from './cloud-item';
 const user = 'ann@example.org';
 const start = Date.UTC(2027, 0, 1);
 
+const { setImmediate } = globalThis;
+/** Until what was changed is in the local storage. */
+const settle = () => new Promise<void>((resolve) => setImmediate(resolve));
+
+/** Every answer is slow enough for changes to go out while it is on its way. */
+vi.mock(import('../../core/timing'), async (load) => ({ ...(await load()), wait: () => settle() }));
+
 /** Modules of its own, so that two devices can run beside each other. */
 async function loadApp() {
   vi.resetModules();
@@ -44,10 +51,6 @@ async function loadApp() {
 }
 
 const apps = [await loadApp(), await loadApp()];
-
-const { setImmediate } = globalThis;
-/** Until what was changed is in the local storage. */
-const settle = () => new Promise((resolve) => setImmediate(resolve));
 
 function createLocalStorage() {
   const texts = new Map<string, string>();
@@ -109,6 +112,7 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
     const answer = await response.json();
     await meanwhile();
     device.turnOn();
+    if (!method) for (let turn = 0; turn < 3; turn++) await settle();
     if (isCut) throw new TypeError('The answer was lost');
     step();
     return answer;
