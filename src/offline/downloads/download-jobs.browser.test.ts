@@ -142,8 +142,10 @@ test('a finished map stays when the connection to the database is lost as its do
 
 test('a cancelled download leaves nothing, never comes back, and the next one starts', async () => {
   let isStuck = true;
+  // A request ends some time after it was given up, when progress would be told again.
+  const giveUp = (reject: () => void) => setTimeout(reject, 400);
   serveTiles((_, signal) =>
-    isStuck ? new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))) : undefined,
+    isStuck ? new Promise((_, reject) => signal.addEventListener('abort', () => giveUp(reject))) : undefined,
   );
   const first = await queueDownloadJob(request);
   const second = await queueDownloadJob(request);

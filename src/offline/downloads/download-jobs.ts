@@ -145,6 +145,7 @@ async function runDownloadJob(job: DownloadJob): Promise<void> {
     const record =
       (await findArchive(job.id)) ??
       (await runDownload(job, stop.signal, (phase, pack) => {
+        if (stop.signal.aborted) return; // the requests under way end after the job
         isPacking = phase === 'packing';
         save().catch(() => {}); // the next one comes soon
         emitDownloadJobEvent({ type: 'progress', job, phase, ...(pack && { pack }) });
