@@ -1,5 +1,5 @@
 /** A KMZ file is a zip archive with KML documents and their pictures. */
-import { BlobReader, type Entry, type FileEntry, ZipReader } from '@zip.js/zip.js';
+import { BlobReader, type Entry, type FileEntry, Uint8ArrayReader, ZipReader } from '@zip.js/zip.js';
 import { joinBytes } from '../../archives/join-bytes';
 import { refuseLongerThan } from '../../archives/unpack';
 import { markForTranslation } from '../../core/i18n/translation';
@@ -50,9 +50,15 @@ function resolveLink(link: string, from: string): string {
   }
 }
 
+/** In bytes. Larger archives stay in their file, in which each look takes milliseconds: some have thousands of documents. */
+const mostInMemory = 32 * 1024 * 1024;
+
 /** The files and folders in a zip archive. `tolerant` leaves it to the caller to refuse names such as `../a`. */
-export const listAllZipEntries = (file: Blob, filenameValidation?: 'tolerant'): Promise<Entry[]> =>
-  new ZipReader(new BlobReader(file), { useWebWorkers: false, checkSignature: true, filenameValidation }).getEntries();
+export async function listAllZipEntries(file: Blob, filenameValidation?: 'tolerant'): Promise<Entry[]> {
+  const isSmall = file.size <= mostInMemory;
+  const reader = isSmall ? new Uint8ArrayReader(new Uint8Array(await file.arrayBuffer())) : new BlobReader(file);
+  return new ZipReader(reader, { useWebWorkers: false, checkSignature: true, filenameValidation }).getEntries();
+}
 
 /** The files in a zip archive. */
 export async function listZipEntries(file: Blob): Promise<FileEntry[]> {
