@@ -62,6 +62,8 @@ export async function requestAccount(path: string, request: AccountRequest = {})
     if (response.status === 503 && response.statusText === 'Offline') throw httpError(response);
     const answer = new Response(response.body?.pipeThrough(noteSigns));
     return { ok: response.ok, status: response.status, data: readRecord(await answer.text()) };
+  } catch (error) {
+    throw stop.signal.aborted ? stop.signal.reason : error; // browsers name others once the answer has begun
   } finally {
     clearTimeout(silence);
     stop.abort();
