@@ -9,7 +9,7 @@ import { saveSettings } from '../../core/settings/settings-storage';
 import { runInTurn } from '../../ui/page-actions';
 import { hideContextMenu, isDesktopLayout } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { usersCamera } from '../camera/borrowed-view';
+import { usersCamera, whenViewMoves } from '../camera/borrowed-view';
 import { isFollowMove } from '../camera/follow-moves';
 import * as features from '../map-hooks';
 import { currentMap, type MapView } from '../map-view';
@@ -28,7 +28,11 @@ const state = moduleState(() => ({
   shiftSketching: false,
   viewSave: undefined as ReturnType<typeof setTimeout> | undefined,
   savedView: '',
+  hasMoved: false,
 }));
+
+/** Since the start, by the user or for them: what they haven't asked for leaves the map there. */
+export const hasMapMoved = (): boolean => state.hasMoved;
 
 export function installMapInput(map: MapView): void {
   const longPress = installMapLongPress(map);
@@ -106,6 +110,7 @@ function watchCamera(map: MapView): void {
     features.schedulePrefetch();
     features.renderCenterReadout();
   });
+  whenViewMoves(map, () => Object.assign(state, { hasMoved: true }));
   map.on('move', follow.request); // for every change of the camera, zooming included
   map.on('moveend', (event) => {
     if (isFollowMove(event)) {

@@ -2,7 +2,10 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordSent } from '../../testing/item-feed';
 import '../../app/design/tokens.css';
 import '../../app/design/controls.css';
+import { isViewBorrowed } from '../../map/camera/borrowed-view';
+import { eventually } from '../../testing/eventually';
 import { showPageFrame } from '../../testing/page-frame';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { addPageActions, bindControls } from '../../ui/page-actions';
 import { isPanelOpen } from '../../ui/sheets';
 import { quarlUndo } from '../../ui/undo-banner';
@@ -259,4 +262,17 @@ test('a saved line can be followed, once navigation is there', () => {
   click('navigateAlongFromEdit');
   expect(navigate).toHaveBeenCalledExactlyOnceWith(points, 'Ridge');
   expect(isPanelOpen('editDialog')).toBe(false);
+});
+
+test('a line that begins in view and leads far out of it leaves the map where it was', async () => {
+  document.getElementById('map3d')?.remove();
+  const map = await showSmallMap();
+  const start = { lat: 46.5, lng: 8 };
+  map.jumpTo({ center: start, zoom: 14 });
+  openObjectEditor({ type: 'bearing', latlng: start, latlngs: [start, { lat: 46.9, lng: 8 }] });
+  for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame); // the panel is measured
+  click('closeEditDialog');
+  await eventually(() => expect([isViewBorrowed(), map.isMoving()]).toEqual([false, false]));
+  expect(map.getCenter().lat).toBeCloseTo(46.5, 5);
+  removeSmallMap();
 });

@@ -2,8 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { gps, positionListeners } from '../../location/position/gps-state';
 import { turnGpsOff } from '../../location/position/position-watch';
 import { fakeRelay } from '../../testing/fake-relay';
+import { fakeGeolocation } from '../../testing/geolocation';
+import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { loadSavedSession, saveSyncSession } from './saved-session';
-import { rememberGpsChoice } from './share-position';
+import { rememberGpsChoice, sharePositionAgain } from './share-position';
 import { getSessionCode, joinTeamSession, leaveWithOtherTabs } from './team-session';
 
 beforeEach(async () => {
@@ -33,3 +35,16 @@ test('GPS stays off in a session only when the user has turned it off, not the d
   positionListeners.tell({} as never, true);
   expect(loadSavedSession()).toMatchObject({ isGpsOff: false });
 });
+
+test.each([false, true])(
+  'a session that comes back turns GPS on, and leaves a map that was moved (%s)',
+  async (isMoved) => {
+    const map = await showSmallMap();
+    fakeGeolocation();
+    if (isMoved) map.jumpTo({ center: [9, 47] });
+    await sharePositionAgain();
+    expect([gps.gpsMode, gps.isFollowing]).toEqual(['locked', !isMoved]);
+    turnGpsOff();
+    removeSmallMap();
+  },
+);

@@ -1,7 +1,8 @@
 /** A session turns GPS on, since the others want to see the user. It leaves off what the user has turned off. */
-import { hasMapMoved, setFollowModes } from '../../location/follow/follow-modes';
+import { setFollowModes } from '../../location/follow/follow-modes';
 import { gps, gpsOffListeners, positionListeners } from '../../location/position/gps-state';
 import { startLocationWatch } from '../../location/position/position-watch';
+import { hasMapMoved } from '../../map/input/map-input';
 import { queryPermissionStates } from '../../ui/permissions/permission-states';
 import { loadSavedSession, saveSyncSession } from './saved-session';
 import { isTeamSyncConnected } from './team-session';
