@@ -51,7 +51,7 @@ test('over a TAK server others see the user, and a person whom a detector finds 
       <detail><contact callsign="${callsign}"/><remarks>${remarks}</remarks></detail></event>`);
   report('ANDROID-1', 'a-f-G-U-C', 'Tom');
   report('ANDROID-1-9-1-1', 'b-a-o-tbl', 'Tom-Alert');
-  await expect(page.getByRole('alert')).toContainText('Emergency call: Tom-Alert');
+  await page.getByRole('button', { name: 'Emergency call: Tom-Alert' }).click();
   await page.evaluate('openTeamChatPanel()');
   await expect(page.locator('#chatOnlineCount')).toHaveText('1 connected');
   await page.evaluate('closeTeamChatPanel(); openTeamSyncPanel()');

@@ -129,17 +129,17 @@ test.each([
   expect([tracks(), device.watches.size]).toEqual([[], 0]);
 });
 
-const logRecording = (id: number, count: number): void => {
+const logRecording = (id: number, count: number, clockLead = 0): void => {
   const points = Array.from({ length: count }, (_, index) => ({
     lat: 46,
     lng: 8 + index / 1000,
     time: start + index * 5000,
   }));
   const way = points.map((point) => ({ ...point, altitude: null, speed: null }));
-  logPoints({ id, startedAt: start, points: way, clockLead: 0 });
+  logPoints({ id, startedAt: start, points: way, clockLead });
 };
-const leave = async (id: number, count: number) => {
-  logRecording(id, count);
+const leave = async (id: number, count: number, clockLead = 0) => {
+  logRecording(id, count, clockLead);
   await eventually(async () => expect(await listRecordings()).toContain(id));
 };
 
@@ -236,15 +236,23 @@ test('when the system ends the service, the page goes on recording', async () =>
   expect(tracks()).toEqual([['track', 2, 'Tracks']]);
 });
 
-test('a recording that outlived the page goes on with what it had', async () => {
-  await leave(19.5, 3);
-  const { emit } = inShell({
-    drainTrackPoints: async () => ({ points: [fixAfter(5), fixAfter(100), fixAfter(105)], running: true }),
-    stopBackgroundTracking: async () => ({}),
-  });
-  await takeOverRecordings();
-  expect(isRecording()).toBe(true);
-  emit('trackPoint', fixAfter(110, { seq: 9 }));
-  await stopTrackRecording();
-  expect(tracks()).toEqual([['track', 6, 'Tracks']]);
-});
+test.each([
+  [19.5, 0],
+  [20.5, 3_600_000],
+  [21.5, -3_600_000],
+])(
+  'a recording (%d) that outlived the page goes on with what it had, by a clock that is ahead by %d ms',
+  async (id, lead) => {
+    await leave(id, 3, lead);
+    const fixOf = (second: number, seq: number) => fixAfter(second, { seq, timestamp: start + second * 1000 - lead });
+    const { emit } = inShell({
+      drainTrackPoints: async () => ({ points: [fixOf(5, 1), fixOf(100, 2), fixOf(105, 3)], running: true }),
+      stopBackgroundTracking: async () => ({}),
+    });
+    await takeOverRecordings();
+    expect(isRecording()).toBe(true);
+    emit('trackPoint', fixOf(110, 9));
+    await stopTrackRecording();
+    expect(tracks()).toEqual([['track', 6, 'Tracks']]);
+  },
+);

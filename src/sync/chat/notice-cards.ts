@@ -8,11 +8,19 @@ import { speakerLine } from '../../ui/speaker';
 import { readSyncColor } from '../session/identity';
 import './notice-cards.css';
 
-/** `speaker` says who speaks where it is neither the team nor the app. */
-type Notice = { speaker?: string; title?: string; text?: string; color?: string; onClick?: () => unknown };
+/** `speaker` says who speaks where it is neither the team nor the app. What is urgent stays until it is pressed. */
+type Notice = {
+  speaker?: string;
+  title?: string;
+  text?: string;
+  color?: string;
+  isUrgent?: boolean;
+  onClick?: () => unknown;
+};
 
 const maxCards = 3;
 const showTime = 5000; // ms
+const urgentColor = '#ef4444';
 
 const state = moduleState(() => ({ cards: [] as HTMLElement[] }));
 
@@ -21,18 +29,18 @@ function removeCard(card: HTMLElement): void {
   state.cards = state.cards.filter((other) => other !== card);
 }
 
-export function showChatNotifyCard({ speaker, title, text = '', color, onClick }: Notice): void {
+export function showChatNotifyCard({ speaker, title, text = '', color, isUrgent, onClick }: Notice): void {
   const card = Object.assign(document.createElement('button'), { type: 'button', className: 'chat-notify' });
   card.addEventListener('click', () => {
     removeCard(card);
     onClick?.();
   });
-  const dot = readSyncColor(color);
+  const dot = isUrgent ? urgentColor : readSyncColor(color);
   draw(
     card,
     html`
       <span class="chat-notify-dot" style=${dot ? `background:${dot}` : ''}></span>
-      <span role="status">
+      <span role=${isUrgent ? 'alert' : 'status'}>
         ${speakerLine(speaker)}
         <span class="chat-notify-name">${title || (speaker ? nothing : translateText('Notice'))}</span>
         <span class="chat-notify-body">${text}</span>
@@ -40,6 +48,7 @@ export function showChatNotifyCard({ speaker, title, text = '', color, onClick }
     `,
   );
   addMessage(card);
+  if (isUrgent) return;
   state.cards.push(card);
   if (state.cards.length > maxCards) removeCard(state.cards[0]);
   setTimeout(removeCard, showTime, card);

@@ -1,7 +1,15 @@
 /** What the team and the links to it report. Who shows some of it, or passes it on, listens here. */
 import { createListeners } from '../../core/listeners';
 
-export type TeamNotice = { title?: string; text?: string; lat?: number; lon?: number; tag?: string };
+export type TeamNotice = {
+  title?: string;
+  text?: string;
+  lat?: number;
+  lon?: number;
+  tag?: string;
+  /** It stays on the screen until it is pressed. */
+  isUrgent?: boolean;
+};
 
 export const teamEvents = {
   /** Peers, drones or detections have changed. */

@@ -46,8 +46,6 @@ export function announceDetection(detection: TakContact): void {
 export function announceEmergency(call: TakContact): void {
   const title = translateText('Emergency call: {name}', { name: call.callsign || call.uid });
   const text = [isSeenEarlier(call) && lastSeenText(call.ts), call.remarks].filter(Boolean).join(' · ');
-  showToast([title, text].filter(Boolean).join(' · '), { type: 'error', duration: 12_000 });
-  notificationCenter.add(title, text, flightTo(call));
-  showDesktopNotification(title, text, `emergency:${call.uid}`);
+  announceNotice({ title, text, tag: `emergency:${call.uid}`, lat: call.lat, lon: call.lon, isUrgent: true });
   showAndroidNotification(title, text, call.uid);
 }
