@@ -47,6 +47,7 @@ export function showChatNotifyCard({ speaker, title, text = '', color, isUrgent,
       </span>
     `,
   );
+  card.ariaLabel = card.textContent.replace(/\s+/g, ' ').trim(); // what is read aloud as it appears is no name
   addMessage(card);
   if (isUrgent) return;
   state.cards.push(card);
