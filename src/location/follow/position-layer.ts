@@ -75,7 +75,7 @@ const imageIds = (): string[] =>
 
 const hasHeading: ExpressionSpecification = ['has', 'hasHeading'];
 
-/** An old position doesn't look like a live one: it is pale, and on a phone on a white disc. */
+/** An old position doesn't look like a live one: it is pale, and on a phone on a white disc with a ring. */
 const isOldFix: ExpressionSpecification = ['has', 'isOld'];
 const symbolPaint: SymbolLayerSpecification['paint'] = { 'icon-opacity': ['case', isOldFix, 0.5, 1] };
 
@@ -109,6 +109,8 @@ function positionLayers(images: readonly string[]): DrawingLayer[] {
       'circle-radius': 14,
       'circle-color': ['case', isOldFix, '#fff', '#38BDF8'],
       'circle-opacity': ['case', isOldFix, 0.8, 0.22],
+      'circle-stroke-color': '#4b5563',
+      'circle-stroke-width': ['case', isOldFix, 1.5, 0],
       'circle-pitch-alignment': 'map',
     },
   });
