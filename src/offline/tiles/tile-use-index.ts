@@ -3,6 +3,7 @@ import { tileUseStore } from '../../archives/offline-stores';
 import { moduleState } from '../../core/module-state';
 import { parseUrl } from '../../core/older-browsers';
 import { OPAQUE_TILE_ESTIMATE } from '../../core/tile-caches';
+import { wait } from '../../core/timing';
 
 export type TileUseEntry = {
   bytes: number;
@@ -16,6 +17,7 @@ export type TileUse = [url: string, entry: Partial<TileUseEntry>];
 
 const flushDelay = 2000;
 const flushSize = 400;
+const readPatience = 1000; // ms, for who waits: the list can be long
 
 const state = moduleState(() => ({
   pending: new Map<string, Partial<TileUseEntry>>(),
@@ -74,12 +76,15 @@ export async function readTileUse(): Promise<TileUse[]> {
   return entries.sort(([, a], [, b]) => (a.lastUsed || 0) - (b.lastUsed || 0));
 }
 
-/** Whether there are tiles that the user asked to keep. When that can't be read, there may be. */
+/** Whether there are tiles that the user asked to keep. There may be, when that can't be read or takes too long. */
 export const hasSavedTiles = (): Promise<boolean> =>
-  readTileUse().then(
-    (uses) => uses.some(([, { isSaved }]) => isSaved),
-    () => true,
-  );
+  Promise.race([
+    readTileUse().then(
+      (uses) => uses.some(([, { isSaved }]) => isSaved),
+      () => true,
+    ),
+    wait(readPatience).then(() => true),
+  ]);
 
 export async function forgetTileUse(urls: string[]): Promise<void> {
   await tileUseStore.runStep((step) => Promise.all(urls.map((url) => step.remove(url))));

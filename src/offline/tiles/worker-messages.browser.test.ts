@@ -26,7 +26,9 @@ test.each([
 ])('before the tiles go, the question names those that were saved: %s', async (_, record, isNamed) => {
   await clearTileUseIndex();
   record('https://tiles.test/1/0/0');
+  vi.useFakeTimers({ toFake: ['setTimeout'] }); // the list is read in time, however slow the machine is
   const clearing = clearTileCache();
+  vi.useRealTimers();
   expect((await answerDialog('cancel')).includes('saved for offline use')).toBe(isNamed);
   await clearing;
 });
