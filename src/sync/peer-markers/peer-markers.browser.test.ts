@@ -30,6 +30,8 @@ test('a teammate is on the map with name and heading, also on a turned map, and 
   expect(tickAngle()).toBe(90);
   map.setBearing(30);
   await expect.poll(tickAngle).toBe(60);
+  report('p1', {});
+  await expect.poll(() => markers()[0].querySelector('.peer-tick')).toBeNull();
   removeAllPeers();
   await expect.poll(markers).toHaveLength(0);
 });

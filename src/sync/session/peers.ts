@@ -96,13 +96,12 @@ function agePosition({ ts: last, placedAt }: Partial<SyncPeer> = {}, ts: number,
 export function handlePeerPosition(payload: unknown, key: string): void {
   const place = readPlace(payload);
   if (!isRecord(payload) || !place) return;
-  const heading = readNumber(payload.heading);
   const now = Date.now();
   const ts = readNumber(payload.ts) ?? now;
   changePeer(key, {
     ...readMember(payload),
     ...place,
-    ...(heading !== null && { heading }),
+    heading: readNumber(payload.heading) ?? undefined, // who stands without a compass looks anywhere
     ...agePosition(state.peers.get(key), ts, now),
     heardAt: now,
     frozen: false,
