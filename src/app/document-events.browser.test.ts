@@ -21,7 +21,7 @@ import * as settingsPanel from '../shell/settings-panel';
 import { showPageFrame } from '../testing/page-frame';
 import * as actions from '../ui/feature';
 import { addFeature, addPageActions, bindControls } from '../ui/page-actions';
-import { isPanelOpen, setPanelOpen } from '../ui/sheets';
+import { closeOtherSheets, isPanelOpen, setPanelOpen } from '../ui/sheets';
 import { initEvents } from './document-events';
 
 const watched = { _qToolExit: vi.fn(), quarlUndo: vi.fn(), startAdd: vi.fn(), dismissMeasure: vi.fn() };
@@ -61,6 +61,15 @@ beforeEach(() => {
 test('every panel and its backdrop stand once on the page', () => {
   const ids = [...document.querySelectorAll('[id]')].map((element) => element.id);
   expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);
+});
+
+test('a card at the right of the desktop’s map stays open beside a panel, but not below another card', () => {
+  document.documentElement.dataset.shell = 'desktop';
+  setPanelOpen('markerDetailSheet', true);
+  run('openSettings');
+  expect(openPanels()).toEqual(['markerDetailSheet', 'settingsModal']);
+  closeOtherSheets('printPanel');
+  expect(openPanels()).toEqual([]);
 });
 
 test('opening a panel closes the other sheets, and a tab opens and closes its own', () => {

@@ -59,8 +59,8 @@ export async function dropMarkerAtGPS(): Promise<void> {
   const fix = await findPosition();
   if (!fix) return;
   const latlng = { lat: fix.coords.latitude, lng: fix.coords.longitude };
+  centerMapHere(latlng.lat, latlng.lng); // first: the editor then moves the pin out from under itself
   openObjectEditor({ type: 'marker', latlng, color: '#f97316', name: 'My Location' });
-  centerMapHere(latlng.lat, latlng.lng);
   warnIfStalePosition(fix, translateText('Marker'));
 }
 

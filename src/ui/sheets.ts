@@ -7,6 +7,7 @@
  * `data-ignores-escape`: `always`, or in the `desktop` layout, where it stands beside the map.
  */
 import { moduleState } from '../core/module-state';
+import { fitWords } from './fit-words';
 import { preloadAction, runPageAction } from './page-actions';
 import './sheets.css';
 
@@ -81,9 +82,14 @@ const closePanelByAction = (panel: HTMLElement, ...args: unknown[]): void =>
 /** The panels of which one is open at a time, but for those that lie over them. */
 const openSheets = () => [...document.querySelectorAll<HTMLElement>('[data-close].open:not(.ct-sheet--over)')];
 
-/** Runs the close action of every open sheet but the named one, so that no tool of a sheet stays armed. */
+/**
+ * Runs the close action of every open sheet but the named one, so that no tool of a sheet stays armed. Cards at the right
+ * of the desktop's map stay open beside a panel that docks at its left.
+ */
 export function closeOtherSheets(except?: string): void {
-  for (const panel of openSheets()) if (panel.id !== except) closePanelByAction(panel);
+  const isDocking = isDesktopLayout() && document.getElementById(except ?? '')?.matches('[data-side-panel]');
+  const isStaying = (panel: HTMLElement) => panel.id === except || (isDocking && panel.matches('[data-map-card]'));
+  for (const panel of openSheets()) if (!isStaying(panel)) closePanelByAction(panel);
 }
 
 /** False when there was none to close. */
@@ -106,6 +112,7 @@ function setPanelAndFollowersOpen(id: string, open: boolean): void {
     button.setAttribute('aria-expanded', String(open));
   }
   setPanelOpen(id, open);
+  if (open && panel) fitWords(panel);
 }
 
 /** Opens a panel with the layer behind it and marks its button, after the other sheets have closed. */

@@ -24,4 +24,12 @@ test('a checker of accessibility finds no fault on the map and its panels', asyn
   }
   await page.evaluate("startAdd('marker')");
   expect.soft(await listFaults(page), 'editor').toEqual([]);
+
+  await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await expect(page.locator('#dskRail')).toBeVisible();
+  for (const action of ['openGearPanel', 'openGearAddForm']) {
+    await page.evaluate(`${action}()`);
+    expect.soft(await listFaults(page), `${action} on the desktop`).toEqual([]);
+  }
 });

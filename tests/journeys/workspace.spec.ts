@@ -27,18 +27,18 @@ test('a wide window opens as a workspace, and its panels dock beside the map, on
   });
   await openWorkspace(page);
   expect(await page.evaluate('[...new Set(layoutsSeen)]')).toEqual(['none']);
-  expect(await mapEdges(page)).toEqual([92, 1348]);
+  expect(await mapEdges(page)).toEqual([96, 1344]);
 
   await page.locator('[data-rail=items]').click();
   await expect(page.locator('#objPanel')).toBeVisible();
-  expect(await mapEdges(page)).toEqual([472, 1348]);
+  expect(await mapEdges(page)).toEqual([476, 1344]);
   await page.keyboard.press('Control+l');
   await expect(page.locator('#layersPanel')).toBeVisible();
   await expect(page.locator('#objPanel')).toBeHidden();
   await expect(page.locator('#dskRail [aria-pressed=true]')).toHaveAttribute('data-rail', 'layers');
   await page.locator('[data-rail=layers]').click();
   await expect(page.locator('#layersPanel')).toBeHidden();
-  await expect.poll(() => mapEdges(page)).toEqual([92, 1348]);
+  await expect.poll(() => mapEdges(page)).toEqual([96, 1344]);
 });
 
 test('a line is drawn by mouse and keys, and unsaved strokes are kept until the user has answered', async ({

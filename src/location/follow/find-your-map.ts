@@ -1,6 +1,7 @@
 /** Offers a new user, whose map shows half a continent, three ways to their own place. */
 import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
+import { currentMap } from '../../map/map-view';
 import { draw, html, icon } from '../../ui/markup';
 import { pageAction } from '../../ui/page-actions';
 import { positionListeners } from '../position/gps-state';
@@ -13,7 +14,7 @@ const startAreaSelect = pageAction('startAreaSelect');
 const closingTime = 200; // milliseconds
 
 export function showFindYourMapPrompt(): void {
-  if (document.getElementById('locPrompt')) return;
+  if (!currentMap() || document.getElementById('locPrompt')) return; // some devices can't show a map
   const prompt = Object.assign(document.createElement('section'), { id: 'locPrompt' });
   const close = (): void => {
     stopListening();

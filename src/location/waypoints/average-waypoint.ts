@@ -45,6 +45,8 @@ export async function startAverageWaypoint(): Promise<void> {
   if (!samples?.length) return;
   const { lat, lng, accuracy } = averageSamples(samples);
   const latlng = { lat, lng };
+  const map = currentMap();
+  map?.setView(latlng, Math.max(map.getZoom(), pointZoom)); // first: the editor then moves the pin out from under itself
   openObjectEditor({
     type: 'marker',
     latlng,
@@ -52,8 +54,6 @@ export async function startAverageWaypoint(): Promise<void> {
     desc: describeAverage(samples.length, accuracy),
     ...newItemLook('marker'),
   });
-  const map = currentMap();
-  map?.setView(latlng, Math.max(map.getZoom(), pointZoom));
 }
 
 function describeAverage(n: number, accuracy: number | null): string {

@@ -129,7 +129,8 @@ const itemLayers = (): ItemLayer[] => [
       'text-anchor': 'top',
       'text-optional': true,
     },
-    paint: { 'text-color': '#fff', 'text-halo-color': '#000', 'text-halo-width': 1 },
+    // On monitors with large pixels, a thin halo blurs with the letters.
+    paint: { 'text-color': '#fff', 'text-halo-color': '#000', 'text-halo-width': devicePixelRatio < 2 ? 2 : 1 },
   },
   {
     id: 'lines3d',

@@ -2,6 +2,7 @@
 import { onLocaleChange } from '../../core/i18n/translation';
 import * as hooks from '../../map/map-hooks';
 import { renderMapLegend } from '../../terrain/shading/map-legend';
+import { fitWords } from '../../ui/fit-words';
 import { renderStyleTweakList } from '../tweaks/tweak-list';
 import { drawActiveLayers } from './active-layers';
 import { drawOverlaySwitches } from './overlay-switches';
@@ -12,6 +13,8 @@ export function refreshLayersPanel(): void {
   hooks.redrawBaseLayerStack();
   renderMapLegend();
   drawActiveLayers();
+  const panel = document.getElementById('layersPanel');
+  if (panel) fitWords(panel);
 }
 
 onLocaleChange(refreshLayersPanel);

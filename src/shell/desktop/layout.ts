@@ -4,6 +4,7 @@ import { onLocaleChange } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
 import * as hooks from '../../map/map-hooks';
 import { renderObjectsList } from '../../objects/list/objects-list';
+import { fitWords } from '../../ui/fit-words';
 import { coverPage, isDesktopLayout } from '../../ui/sheets';
 import { closeDesktopContextMenu } from './context-menu';
 import { desktopKeyHandler } from './desktop-keys';
@@ -110,18 +111,8 @@ function keepFocus(move: () => void): void {
   if (focused instanceof HTMLInputElement) focused.setSelectionRange(selectionStart ?? null, selectionEnd ?? null);
 }
 
-const smallestLabel = 10; // pixels
-
-/** A word too long for its button is written smaller, and breaks only where that isn't enough. */
 function fitLabels(): void {
-  for (const label of document.querySelectorAll<HTMLElement>('.dsk-label')) {
-    label.style.cssText = 'overflow-wrap: normal';
-    const { clientWidth, scrollWidth } = label;
-    label.style.cssText = '';
-    if (scrollWidth <= clientWidth) continue;
-    const size = (Number.parseFloat(getComputedStyle(label).fontSize) * clientWidth) / scrollWidth;
-    label.style.fontSize = `${Math.max(smallestLabel, Math.floor(size * 10) / 10)}px`;
-  }
+  for (const bar of document.querySelectorAll('#dskRail, #dskToolbar')) fitWords(bar);
 }
 
 hooks.refreshDesktopState.connect(refreshDesktopState);

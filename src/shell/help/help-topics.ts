@@ -136,7 +136,7 @@ export const helpTopics: HelpTopic[] = [
     needs: 'toggleTrackFromMenu',
     q: markForTranslation('Does the app track me in the background?'),
     a: markForTranslation(
-      'Only while you record a track or keep your team informed of your position in the field. The phone shows a notification for as long as that lasts. Recorded tracks stay on this device and are not uploaded. The map, your items and offline maps work without any location permission.',
+      'Only while you record a track or keep your team informed of your position in the field. The phone shows a notification for as long as that lasts. A recorded track is a map item like the others: it goes to your account if you are signed in, and to your team while you share the map. The map, your items and offline maps work without any location permission.',
     ),
     keywords:
       'background tracking privacy permission foreground battery location data record track allow all the time sar search rescue',

@@ -56,15 +56,16 @@ test('names are text, and places that are not on the earth are left out', async 
 
 test.each([
   ['no network', () => Promise.reject(new TypeError('Failed to fetch')), 'Search unavailable offline'],
-  ['a page of a hotel', async () => new Response('<html>'), 'Search unavailable offline'],
-  ['no list', async () => answer({ error: 'blocked' }), 'Search unavailable offline'],
-  ['a refusal', async () => new Response('[]', { status: 403 }), 'Search unavailable offline'],
+  ['a page of a hotel', async () => new Response('<html>'), /doesn’t answer/],
+  ['no list', async () => answer({ error: 'blocked' }), /doesn’t answer/],
+  ['a refusal', async () => new Response('[]', { status: 403 }), /doesn’t answer/],
   ['an empty list', async () => answer([]), 'No results found'],
 ])('%s is told', async (name, respond, message) => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(name !== 'no network');
   vi.spyOn(globalThis, 'fetch').mockImplementation(respond);
   search.toggleSearch();
   await searchPlaces(name);
-  expect(results()).toEqual([message]);
+  expect(results()).toEqual([expect.stringMatching(message)]);
 });
 
 test('a late answer replaces nothing, requests keep a second between them, and nothing is asked twice', async () => {

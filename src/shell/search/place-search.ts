@@ -6,6 +6,7 @@ import { recordError } from '../../core/error-log';
 import { parseCoordinateText } from '../../core/geo/coordinate-parse';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { isOnline } from '../../core/network';
 import { wait } from '../../core/timing';
 import { centreInFreeView } from '../../map/camera/free-view';
 import { currentMap } from '../../map/map-view';
@@ -108,7 +109,10 @@ export async function searchPlaces(text: string, pause = 0): Promise<void> {
     else showResults(html`${places.map((place) => placeRow(place, placeLabel(place.name)))}`);
   } catch {
     // Having no network is no fault, and the user is told.
-    if (!signal.aborted) showMessage(translateText('Search unavailable offline'));
+    const reason = isOnline()
+      ? translateText('The place search doesn’t answer. Try again in a while.')
+      : translateText('Search unavailable offline');
+    if (!signal.aborted) showMessage(reason);
   }
   if (!signal.aborted) state.asked = '';
 }
