@@ -34,6 +34,8 @@ const area = {
 };
 
 let port: number;
+/** The app doesn't get through to the server. */
+let isOutOfReach = false;
 let tool: ChildProcess | undefined;
 
 beforeEach(async () => {
@@ -41,7 +43,7 @@ beforeEach(async () => {
     'WebSocket',
     class extends WebSocket {
       constructor(url: string) {
-        super(url);
+        super(isOutOfReach ? 'ws://127.0.0.1:9' : url);
         this.on('error', () => {}); // in a page nobody has to listen
       }
     },
@@ -109,6 +111,7 @@ test('a TAK server brings the others all that the user shares, and the user what
 test('a lost relay is shown, and when it comes back, it is told what others have heard meanwhile', async () => {
   tool = await startTool('relay', port);
   await connectTakServer(`ws://127.0.0.1:${port}`);
+  isOutOfReach = true;
   await stopTool(tool);
   await expect.poll(getTakServerStatus).toBe('reconnecting');
   let status: LinkStatus = 'open';
@@ -118,6 +121,7 @@ test('a lost relay is shown, and when it comes back, it is told what others have
   status = 'closed';
   tool = await startTool('relay', port);
   const other = await joinServer();
+  isOutOfReach = false;
   await expect.poll(getTakServerStatus).toBe('open');
   await expect.poll(() => other.find('Found her')).toContain(` time="${new Date(ts).toISOString().slice(0, -5)}Z"`);
 });
