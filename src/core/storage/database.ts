@@ -1,7 +1,8 @@
 /** Key-value stores in the browser's database. `kvStore` is the one to use: it also survives a lost connection. */
 import { type IDBPDatabase, type IDBPTransaction, openDB } from 'idb';
+import { createListeners } from '../listeners';
 import { moduleState } from '../module-state';
-import { copyLater, readCopy, type StoreContent } from './second-copy/second-copy';
+import { copyLater, hasCopy, readCopy, type StoreContent } from './second-copy/second-copy';
 
 /** The records as one step sees them. */
 export interface StoreStep {
@@ -56,6 +57,9 @@ const state = moduleState(() => ({
   restored: new Set<string>(),
 }));
 
+/** Told when the browser has closed a database by itself. It may have deleted it, with all that the site had stored. */
+export const closingListeners = createListeners<[]>('database-closed');
+
 export const isRestored = (name: string): boolean => state.restored.has(name);
 
 type Upgrade = IDBPTransaction<unknown, string[], 'versionchange'>;
@@ -71,20 +75,33 @@ function fillStore(transaction: Upgrade, { storeName, records }: StoreContent): 
 async function openDatabase(name: string): Promise<IDBPDatabase> {
   const forget = () => state.connections.delete(name);
   const wanted = [...(storeNames.get(name) ?? [])];
-  const copy = await readCopy(name);
+  /** What a new database begins with; undefined until it has been looked for. */
+  let first: { copy?: StoreContent } | undefined = hasCopy(name) ? undefined : {};
   const callbacks = {
     upgrade(database: IDBPDatabase, oldVersion: number, _: number | null, transaction: Upgrade) {
+      if (oldVersion === 0 && !first) {
+        transaction.done.catch(() => {});
+        transaction.abort(); // it can't wait for the copy
+        return;
+      }
       for (const store of wanted) if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);
-      if (oldVersion === 0 && copy) fillStore(transaction, copy);
+      if (oldVersion === 0 && first?.copy) fillStore(transaction, first.copy);
     },
     // Another page adds a store and waits until this one lets go; the next operation opens the database again.
     blocking(_current: number, _blocked: number | null, event: IDBVersionChangeEvent) {
       (event.target as IDBDatabase).close();
       forget();
     },
-    terminated: forget,
+    terminated() {
+      forget();
+      closingListeners.tell();
+    },
   };
-  let database = await openDB(name, undefined, callbacks);
+  let database = await openDB(name, undefined, callbacks).catch(async (error) => {
+    if (first || error.name !== 'AbortError') throw error;
+    first = { copy: await readCopy(name) };
+    return openDB(name, undefined, callbacks);
+  });
   while (!wanted.every((store) => database.objectStoreNames.contains(store))) {
     const next = database.version + 1;
     database.close();

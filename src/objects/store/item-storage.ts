@@ -208,6 +208,8 @@ export function putAside(records: readonly unknown[]): void {
   if (records.length > 0) state.damaged.set(`${headKey}:${makeRandomId()}`, records);
 }
 
+/** Each first save leaves something: nothing is there before it, or after a loss. */
+export const isNothingStored = ({ head, texts } = state.stored): boolean => !head && texts.get(headKey) == null;
 export const hasDamagedRecords = (): boolean => state.damaged.size > 0;
 export const hasLeftChanges = (): boolean => state.left.length > 0;
 

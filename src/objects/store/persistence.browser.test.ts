@@ -1,9 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
+import { closingListeners } from '../../core/storage/database';
 import { kvStore, partingStore, readSecondCopy } from '../../core/storage/key-value-store';
 import { makeRoom } from '../../core/storage/make-room';
+import { removeCopies } from '../../core/storage/second-copy/copy-files';
 import { unsavedMessages } from '../../core/storage/unsaved';
+import { answerDialog } from '../../testing/dialogs';
 import { eventually } from '../../testing/eventually';
+import * as dataNotices from '../../ui/data-notice';
+import { addPageActions } from '../../ui/page-actions';
 import { quarlUndo } from '../../ui/undo-banner';
 import { deleteObject } from './deletion';
 import { createFolder } from './folders';
@@ -14,6 +19,8 @@ import { findObject, mapObjects, objectFolders } from './object-store';
 import { flushObjectsSave, followOtherPages, loadMapItems, persistMapItems, scheduleObjectsSave } from './persistence';
 import { removeRemoteObject } from './remote-merge';
 import { itemTombstones } from './tombstones';
+
+addPageActions(dataNotices);
 
 const at = (lat: number) => ({ type: 'marker', latlng: { lat, lng: 8 } });
 const names = () => mapObjects().map(({ name }) => name);
@@ -398,6 +405,36 @@ test('a database that begins anew with an older copy gets the newer items back f
   addMapObject({ name: 'c', ...at(3) });
   await startAgain();
   expect(names()).toEqual(['a', 'b', 'c']);
+});
+
+test('items that the browser deletes under an open page are stored again; a loss is told, and no clearing', async () => {
+  const loseAll = async () => {
+    await new Promise((resolve) => {
+      indexedDB.deleteDatabase('quarlith-data').onsuccess = resolve;
+    });
+    await removeCopies('quarlith-data');
+  };
+  await loadMapItems();
+  followOtherPages();
+  addMapObject({ name: 'a', ...at(1) });
+  await persistMapItems();
+  await loseAll();
+  closingListeners.tell();
+  await answerDialog('OK');
+  await eventually(async () => expect(await storedNames()).toEqual(['a']));
+
+  await loseAll();
+  resetModuleState();
+  await loadMapItems();
+  await answerDialog('OK');
+
+  await persistMapItems();
+  await loseAll();
+  localStorage.clear();
+  resetModuleState();
+  await loadMapItems();
+  await persistMapItems();
+  expect(document.querySelector('.q-dlg-backdrop.open')).toBeNull();
 });
 
 const photo = 'data:image/png;base64,AAAA';

@@ -2,14 +2,24 @@
 import { attempt, recordError } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { closingListeners } from '../../core/storage/database';
+import { hadData } from '../../core/storage/had-data';
 import { isStoreRestored } from '../../core/storage/key-value-store';
 import { saveMakingRoom } from '../../core/storage/make-room';
 import { clearUnsaved, markUnsaved } from '../../core/storage/unsaved';
-import { askToKeepData } from '../../ui/data-notice';
+import { pageAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import { tellItems } from './item-feed';
 import { isChangeRefused, leaveChanges, withoutNoting } from './item-journal';
-import { hasDamagedRecords, hasLeftChanges, type ItemLists, putAside, readItems, writeItems } from './item-storage';
+import {
+  hasDamagedRecords,
+  hasLeftChanges,
+  type ItemLists,
+  isNothingStored,
+  putAside,
+  readItems,
+  writeItems,
+} from './item-storage';
 import { announceChange, findObject, mapObjects, objectFolders, opPeriods, storeRevision } from './object-store';
 import { deletionOf } from './publishing';
 import { completeOldItems, takeStoredItems } from './stored-changes';
@@ -27,6 +37,7 @@ const state = moduleState(() => ({
   savedRevision: -1,
   hasWarned: false,
   hasAskedToKeep: false,
+  hasToldOfLoss: false,
   otherPages: undefined as BroadcastChannel | undefined,
 }));
 
@@ -56,11 +67,10 @@ function takeOver({ known, stored }: Record<'known' | 'stored', ItemLists>): unk
 async function readStoredItems(options: { withLeft: boolean } = { withLeft: false }): Promise<boolean> {
   const lists = await readItems(options.withLeft);
   if (lists) putAside(takeOver(lists));
-  if (hasDamagedRecords()) {
-    const message = translateText(
-      'Some stored map items are damaged and can’t be shown. What is left of them is kept on this device; the others are safe.',
-    );
-    showToast(message, { type: 'warn', duration: 12_000 });
+  if (hasDamagedRecords()) pageAction('tellOfDamagedItems')();
+  if (isNothingStored() && hadData() && !state.hasToldOfLoss) {
+    state.hasToldOfLoss = true;
+    pageAction('tellOfDeletedData')();
   }
   return lists !== null;
 }
@@ -72,7 +82,7 @@ export function loadMapItems(): Promise<void> {
       state.isLoaded = true;
       completeOldItems();
       scheduleObjectsSave();
-      if (isStoreRestored()) tellOfRestoring();
+      if (isStoreRestored()) pageAction('tellOfRestoredData')();
     },
     (error) => {
       state.load = undefined; // the next save tries again
@@ -80,14 +90,6 @@ export function loadMapItems(): Promise<void> {
     },
   );
   return state.load;
-}
-
-function tellOfRestoring(): void {
-  recordError('The database was missing', 'restored-second-copy', 'warn');
-  const message = translateText(
-    'The browser had lost this app’s database. Your map items and settings are back from their second copy: check your latest changes.',
-  );
-  showToast(message, { type: 'warn', duration: 12_000 });
 }
 
 /** Milliseconds that the map gets to show a change before the save takes its share of them. */
@@ -155,10 +157,11 @@ async function saveItems(): Promise<boolean> {
   }
   state.savedRevision = revision;
   state.hasWarned = false;
+  state.hasToldOfLoss = false;
   clearUnsaved('items');
   if (!state.hasAskedToKeep && mapObjects().length > 0) {
     state.hasAskedToKeep = true;
-    void askToKeepData();
+    pageAction('askToKeepData')();
   }
   return true;
 }
@@ -193,8 +196,12 @@ function leavePage(): void {
   leaveChanges();
 }
 
-/** Takes over what other pages of the app save while this one is open, and what they left when they were closed. */
+/**
+ * Takes over what other pages of the app save while this one is open, and what they left when they were closed. What the
+ * browser deletes meanwhile is stored again.
+ */
 export function followOtherPages(): void {
+  closingListeners.add(() => void persistMapItems());
   state.otherPages = new BroadcastChannel('quarlith-items');
   // A save that is due reads the changes itself.
   state.otherPages.onmessage = () => state.next ?? catchUp();

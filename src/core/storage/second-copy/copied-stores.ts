@@ -10,7 +10,8 @@ export const copiedStores: Partial<Record<string, string>> = {
 /** The account signs in again, its items are compared again, and the others are loaded again. */
 export const isCopied = (key: string): boolean => !/^quarlith_(account|elev|friends|overpass)/.test(key);
 
-/** Pages without a secure connection have no private files. */
-export const canCopy = (): boolean => Boolean(navigator.storage && navigator.locks);
+/** Pages without a secure connection have no private files, and some browsers never. */
+export const canCopy = (): boolean =>
+  Boolean(navigator.storage && 'getDirectory' in navigator.storage && navigator.locks);
 
 export const copyFolderName = 'quarlith-copies';

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { eventually } from '../../../testing/eventually';
 import { resetModuleState } from '../../module-state';
 import { accountRecordKey, isStoreRestored, kvStore } from '../key-value-store';
@@ -44,4 +44,17 @@ test('a lost database begins anew with the last copy of its records', async () =
   await startWithoutDatabase();
   expect(await kvStore.keys()).toEqual([]);
   expect(isStoreRestored()).toBe(false);
+});
+
+test('a browser that refuses private files still stores, but a copy that can’t be read now is not replaced', async () => {
+  await startWithoutDatabase();
+  vi.spyOn(StorageManager.prototype, 'getDirectory').mockRejectedValue(new DOMException('private', 'SecurityError'));
+  await kvStore.setItem('quarlith_settings', 1);
+  expect(await kvStore.getItem('quarlith_settings')).toBe(1);
+  vi.restoreAllMocks();
+
+  await startWithoutDatabase();
+  const full = new DOMException('full', 'UnknownError');
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'getDirectoryHandle').mockRejectedValue(full);
+  await expect(kvStore.keys()).rejects.toBe(full);
 });

@@ -35,20 +35,18 @@ async function copyChanges(): Promise<void> {
 
 export type StoreContent = { storeName: string; records: [key: string, value: unknown][] };
 
-async function isMissing(name: string): Promise<boolean> {
-  const databases = await indexedDB.databases?.(); // missing in older browsers
-  return databases?.every((database) => database.name !== name) ?? false;
-}
+export const hasCopy = (database: string): boolean => database in copiedStores && canCopy();
 
-/** What a new database begins with; undefined for one that is there. */
+/** What a new database begins with. Fails when there may be a copy that can't be read now: it must not be replaced. */
 export async function readCopy(database: string): Promise<StoreContent | undefined> {
   const storeName = copiedStores[database];
-  if (!storeName || !(await isMissing(database))) return undefined;
+  const root = await navigator.storage.getDirectory().catch(() => undefined); // private windows may have no files
+  if (!storeName || !root) return undefined;
   try {
-    const root = await navigator.storage.getDirectory();
     await root.getDirectoryHandle(copyFolderName);
-  } catch {
-    return undefined; // the app starts for the first time, or the browser has no private files
+  } catch (error) {
+    if ((error as Error).name === 'NotFoundError') return undefined; // the app starts for the first time
+    throw error;
   }
   const { readRecords } = await import('./copy-files');
   return { storeName, records: await readRecords(database) };
