@@ -6,7 +6,7 @@ import { draw, html } from './markup';
 import { addMessage } from './message-stack';
 import { isPageTaken } from './page-keys';
 import { showToast } from './toasts';
-import { appUndoStack } from './undo-stack';
+import { appUndoStack, type UndoEntry } from './undo-stack';
 
 const visibleSeconds = 9;
 /** Milliseconds in which the second tap of a double tap comes. */
@@ -21,10 +21,11 @@ const state = moduleState(() => ({
   renewedAt: Number.NEGATIVE_INFINITY,
 }));
 
-export function pushUndoWithSnack(label: string, undo: () => unknown): void {
-  appUndoStack.push(label, undo);
+export function pushUndoWithSnack(label: string, undo: () => unknown): UndoEntry | null {
+  const entry = appUndoStack.push(label, undo);
   state.offered++;
   showUndoSnack(label);
+  return entry;
 }
 
 export function showUndoSnack(text: string): void {
