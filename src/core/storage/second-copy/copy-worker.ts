@@ -7,8 +7,8 @@ import { fileNameOf, inCopyTurn, openCopyFolder } from './copy-files';
 
 /** Stored once under its key, and then only removed. */
 const isFixed = (key: string): boolean => key.startsWith('quarlith_v3:');
-/** Whole maps with their photos: one in memory at a time. */
-const isLarge = (key: string): boolean => isFixed(key) || key.startsWith('quarlith_saved_map.');
+/** Whole maps, and photos: one in memory at a time. */
+const isLarge = (key: string): boolean => isFixed(key) || /^quarlith_(saved_map\.|kept:)/.test(key);
 
 /** In bytes: the last room belongs to the records themselves. */
 const keptFree = 50_000_000;
