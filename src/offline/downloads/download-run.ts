@@ -6,10 +6,10 @@ import type { ArchiveRecord } from '../../archives/archive-record';
 import type { PmtilesProgress, TileResult } from '../../archives/pmtiles-writer';
 import { isQuotaError } from '../../archives/storage-full-error';
 import { planTiles, type TilePlanEntry } from '../../archives/tile-maths';
+import { readInTime } from '../../core/cache-patience';
 import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { isOnline } from '../../core/network';
-import { wait } from '../../core/timing';
 import { askToKeepData } from '../../ui/data-notice';
 import { sweepOrphanArchiveFiles, sweepOrphanDownloadCaches } from './archive-sweep';
 import { saveAreaArchive } from './area-archive';
@@ -64,7 +64,7 @@ async function openScratchCache(id: string): Promise<Cache> {
     await cache.match('/'); // whatever it answers
     return cache;
   };
-  const cache = await Promise.race([open(), wait(cachePatience)]);
+  const cache = await readInTime(scratchCacheName(id), open, cachePatience);
   if (cache) return cache;
   throw new SilentCacheError(
     translateText('The storage doesn’t answer. Close the browser and open it again: the download then goes on.'),

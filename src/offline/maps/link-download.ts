@@ -4,6 +4,7 @@ import { formatBytes } from '../../core/format-bytes';
 import { translateText } from '../../core/i18n/translation';
 import { insecureLinkNotice } from '../../core/insecure-links';
 import { anySignal } from '../../core/older-browsers';
+import { limitSilence } from '../../core/silence-limit';
 import { importPmtilesFile } from '../downloads/archive-import';
 import { importMbtilesFile } from '../mbtiles/mbtiles';
 import type { Work } from './archive-work';
@@ -17,34 +18,27 @@ export const isPmtilesLink = (url: string): boolean => /\.pmtiles$/i.test(new UR
 
 /** Null when the user would rather not start, for lack of room. */
 export async function downloadArchiveFile(url: string, { stop, show }: Work): Promise<ArchiveRecord | null> {
-  const aborter = new AbortController();
-  const giveUp = () => aborter.abort(new Error(translateText('the server stopped answering')));
-  let silence = setTimeout(giveUp, silenceLimit);
+  const silence = limitSilence(silenceLimit, () => new Error(translateText('the server stopped answering')));
+  silence.begin();
   try {
-    const response = await connect(url, anySignal(aborter.signal, stop));
+    const response = await connect(url, anySignal(silence.signal, stop));
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     const size = Number(response.headers.get('content-length')) || 0;
-    clearTimeout(silence); // the server waits for the user
+    silence.end(); // the server waits for the user
     if (!(await hasRoomFor({ name: fileNameOf(url), size }))) {
-      aborter.abort();
+      void response.body.cancel();
       return null;
     }
-    silence = setTimeout(giveUp, silenceLimit);
+    silence.begin();
     const v2 = size ? ` / ${formatBytes(size)}` : '';
     let received = 0;
-    const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform(chunk, output) {
-        clearTimeout(silence);
-        silence = setTimeout(giveUp, silenceLimit);
-        received += chunk.length;
-        show(translateText('Downloading… {v}{v2}', { v: formatBytes(received), v2 }));
-        output.enqueue(chunk);
-      },
-      flush: () => clearTimeout(silence),
+    const file = silence.follow(response.body, ({ length }) => {
+      received += length;
+      show(translateText('Downloading… {v}{v2}', { v: formatBytes(received), v2 }));
     });
-    return await importStream(url, size, response.body.pipeThrough(counter), { stop, show });
+    return await importStream(url, size, file, { stop, show });
   } finally {
-    clearTimeout(silence);
+    silence.end();
   }
 }
 
