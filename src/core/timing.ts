@@ -10,7 +10,6 @@ export const wait = (ms: number): Promise<void> => new Promise((resolve) => setT
  */
 export function runLater(run: () => void, delay: number): () => void {
   const due = Date.now() + delay;
-  const waiting = new AbortController();
   let isOver = false;
   const runIfSeen = (): void => {
     if (document.hidden || !(isOver || Date.now() >= due)) return;
@@ -23,9 +22,9 @@ export function runLater(run: () => void, delay: number): () => void {
   }, delay);
   const cancel = (): void => {
     clearTimeout(timer);
-    waiting.abort();
+    document.removeEventListener('visibilitychange', runIfSeen);
   };
-  document.addEventListener('visibilitychange', runIfSeen, waiting);
+  document.addEventListener('visibilitychange', runIfSeen);
   return cancel;
 }
 

@@ -6,7 +6,7 @@ import { seedArchives } from './data-steps';
 import { sendTelemetryPing } from './usage-ping';
 
 /** Nothing depends on these jobs, and each runs again at the next start: their failures are ignored. */
-function runLater(job: () => unknown, delay: number): void {
+function startAfter(job: () => unknown, delay: number): void {
   setTimeout(async () => {
     try {
       await job();
@@ -22,14 +22,14 @@ async function openPoints(): Promise<void> {
 }
 
 export function scheduleFirstJobs(): void {
-  runLater(seedArchives, 0);
+  startAfter(seedArchives, 0);
   scheduleIdleTask('poi-tiles-boot', openPoints, 1200, 3000);
-  runLater(async () => (await import('../../offline/tiles/world-warm-up')).warmWorldTiles(), 6000);
-  runLater(async () => {
+  startAfter(async () => (await import('../../offline/tiles/world-warm-up')).warmWorldTiles(), 6000);
+  startAfter(async () => {
     const { enforceBudget } = await import('../../offline/tiles/tile-budget');
     return timeBootPhase('enforceBudget', enforceBudget);
   }, 8000);
-  runLater(sendTelemetryPing, 18_000);
+  startAfter(sendTelemetryPing, 18_000);
 }
 
 async function sweepCaches(): Promise<void> {

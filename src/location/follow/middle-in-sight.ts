@@ -32,7 +32,8 @@ export function keepMiddleInSight(map: MapView): void {
   resizing.observe(bars);
   resizing.observe(map.getContainer());
   const watching = new AbortController();
-  for (const type of ['pointerup', 'pointercancel']) window.addEventListener(type, moveMiddle, watching);
+  for (const type of ['pointerup', 'pointercancel'])
+    window.addEventListener(type, moveMiddle, { signal: watching.signal });
   map.on('moveend', moveMiddle);
   map.once('remove', () => {
     resizing.disconnect();

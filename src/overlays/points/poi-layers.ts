@@ -47,14 +47,13 @@ export async function initPoiTiles(pause = 0): Promise<void> {
 
 /** When the network is back, or after the pause: a browser with a weak signal takes itself for online. */
 function openLater(pause: number): void {
-  const waiting = new AbortController();
   const open = (): void => {
     cancel();
-    waiting.abort();
+    window.removeEventListener('online', open);
     void initPoiTiles(pause);
   };
   const cancel = runLater(open, pause);
-  window.addEventListener('online', open, waiting);
+  window.addEventListener('online', open);
 }
 
 export function addOverpassLayers(tweaks: readonly string[]): void {
