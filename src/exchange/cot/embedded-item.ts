@@ -8,7 +8,8 @@ import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { parseJson } from '../checked-records';
 import { writeElement } from './xml-tree';
 
-export type EmbeddedItem = { data: Partial<MapObject> } | { ref: ObjectId } | { del: ObjectId };
+/** `time` is that of the deletion: some hear of it late, and have changed the item since. */
+export type EmbeddedItem = { data: Partial<MapObject> } | { ref: ObjectId } | { del: ObjectId; time?: number };
 
 const version = { v: '1' };
 
@@ -30,10 +31,10 @@ function readData(text: string): { data: Record<string, unknown> } | null {
 /** Of the text of an event. Null without one, and for one that is damaged. */
 export function readEmbeddedObject(
   event: string,
-): { data: Record<string, unknown> } | { ref: string } | { del: string } | null {
+): { data: Record<string, unknown> } | { ref: string } | { del: string; time?: number } | null {
   const attributes = /<__quarl(\s[^<>]*)>/.exec(event)?.[1] ?? '';
   const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attributes)?.[1];
   const [del, ref] = ['del', 'ref'].map((name) => attribute(name)?.replaceAll('&amp;', '&'));
-  if (del) return { del };
+  if (del) return { del, time: Number(attribute('time')) || undefined };
   return ref ? { ref } : readData(attribute('d') ?? '');
 }

@@ -171,12 +171,12 @@ const toRecord = (item: MapObject, syncedAt: number): Partial<MapObject> => ({
   syncedAt,
 });
 
-/** With the id of the item, devices with this app delete it too. */
-export function buildCotDeleteXml(uid: string, now = Date.now(), itemId?: ObjectId): string {
+/** With the id of the item, devices with this app delete it too, unless it was changed after `deletedAt`. */
+export function buildCotDeleteXml(uid: string, now = Date.now(), itemId?: ObjectId, deletedAt?: number): string {
   const detail = [
     writeElement('link', { uid, relation: 'none', type: 'none' }),
     writeElement('__forcedelete', {}),
-    itemId == null ? '' : writeEmbeddedItem({ del: itemId }),
+    itemId == null ? '' : writeEmbeddedItem({ del: itemId, ...(deletedAt && { time: deletedAt }) }),
   ];
   return writeEvent({ uid: `${uid}.delete`, type: 't-x-d-d', how: enteredByHand, staleSeconds: 20, detail }, now);
 }

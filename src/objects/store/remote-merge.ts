@@ -88,8 +88,8 @@ function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSour
   const told = deletedAt ?? now;
   if (!isDecided(id, source) && time(item?.updatedAt) > told) return [];
   if (source === 'tak' && !item) return []; // of a device
-  // The clock of a member may run years ahead.
-  const deletion = itemTombstones.bury(id, isMember(source) ? Math.min(told, now) : told);
+  // The clock of another user may run years ahead.
+  const deletion = itemTombstones.bury(id, source === 'account' ? told : Math.min(told, now));
   // What is gone doesn't come back, also where the clock that changed it last runs ahead of that of the deletion.
   return item ? [{ item, time: Math.max(deletion, time(item.updatedAt)) }] : [];
 }

@@ -98,7 +98,7 @@ function send({ id, isDeletion, link }: Entry): void {
 }
 
 export const deletionEvent = (id: ObjectId): string =>
-  buildCotDeleteXml(itemUid({ id, takUid: null }, ownTakUid()), Date.now(), id);
+  buildCotDeleteXml(itemUid({ id, takUid: null }, ownTakUid()), Date.now(), id, itemTombstones.get(id) ?? undefined);
 
 /** Null for what is gone, or isn't shown to others. `isDirect`: for one device alone. */
 export function itemEvent(id: ObjectId, isDirect: boolean): string | null {

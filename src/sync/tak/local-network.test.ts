@@ -164,6 +164,17 @@ test('a colleague who was away gets the long tracks and the deletions of that ti
   expect(await take('.obj.t1"')).toEqual([]);
 });
 
+test('a deletion that is told late leaves what was changed since', async () => {
+  addMapObject(marker('m1'));
+  deleteObject('m1');
+  await vi.advanceTimersByTimeAsync(60_000);
+  const [{ text: event }] = sent.filter(({ text: one }) => one.includes('.obj.m1.delete"'));
+  const late = event.replaceAll(ownTakUid(), 'QUARL.pother001');
+  addMapObject(marker('m1', { name: 'Camp' }));
+  receive(late);
+  expect(findObject('m1')).toMatchObject({ name: 'Camp' });
+});
+
 test('who has written to the user alone is answered alone', async () => {
   const chat = (text: string) => sendTeamChat({ id: text, type: 'text', content: text, ts: Date.now() } as ChatMessage);
   receive(frames.person.xml);

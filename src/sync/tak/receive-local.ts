@@ -33,7 +33,7 @@ function takeEmbeddedItem(text: string, items: Item[]): boolean {
   const [sender = ''] = /QUARL\.[^."']+/.exec(text) ?? [];
   // Of a member the session brings it, and a mere reference is followed by the item itself.
   if (isInSession(sender) || 'ref' in item) return true;
-  if ('del' in item) removeRemoteObject(item.del, 'mesh');
+  if ('del' in item) removeRemoteObject(item.del, 'mesh', item.time);
   else items.push(item.data);
   return true;
 }
