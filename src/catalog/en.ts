@@ -2433,7 +2433,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Your display name",
   "Your email — only if you want a reply",
   "Your friend",
-  "Your map items could not be loaded. They are still stored: reload the page to try again.",
+  "Your map items could not be loaded. Nothing is saved over them: reload the page to try again.",
   "Your map sources could not be stored: the device’s storage may be full.",
   "Your name",
   "Your pack list could not be read. Close and open it to try again.",

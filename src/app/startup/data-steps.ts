@@ -14,7 +14,7 @@ async function loadItems(): Promise<void> {
   } catch (error) {
     recordError(error, 'load-user-data');
     const message = translateText(
-      'Your map items could not be loaded. They are still stored: reload the page to try again.',
+      'Your map items could not be loaded. Nothing is saved over them: reload the page to try again.',
     );
     showToast(message, { type: 'error', duration: 12_000 });
   }
