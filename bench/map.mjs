@@ -126,10 +126,11 @@ export async function measureMap(browser, address) {
 export async function measureWorkspace(browser, address) {
   const dockItems = async (page) => {
     await page.locator('[data-rail=items]').click();
-    const width = await page.locator('#map3d').evaluate((map) => map.clientWidth);
-    if (width !== 900) throw new Error(`The map is ${width} pixels wide`);
+    await page.locator('[data-rail=items][aria-pressed=true]').waitFor();
   };
   const app = await openPage(browser, `${address}/`, { size: { width: 1440, height: 900 }, prepare: dockItems });
-  const bare = await openBarePage(browser, address, app, { size: { width: 900, height: 900 } });
+  await dockItems(app.page);
+  const width = await app.page.locator('#map3d').evaluate((map) => map.clientWidth);
+  const bare = await openBarePage(browser, address, app, { size: { width, height: 900 } });
   await comparePages({ app, bare }, 60, 'The same in the desktop workspace, with Map Items docked');
 }

@@ -15,8 +15,18 @@ const serveTiles = (context: BrowserContext) => context.route(tileService, (rout
 
 const expectKey = (page: Page, key: RegExp) => expect.poll(() => page.evaluate('__quarlBaseKey()')).toMatch(key);
 
-/** What browsers on iPhones lack: files in messages to workers, moves that don't name the folder, and streams into files. */
-function limitPrivateFiles(): void {
+/**
+ * What browsers on iPhones lack: files in messages to workers, moves that don't name the folder, and streams into files;
+ * and what those on older ones lack besides.
+ */
+function limitBrowser(): void {
+  const missing: [object | undefined, string[]][] = [
+    [URL, ['parse', 'canParse']],
+    [AbortSignal, ['any']],
+    [globalThis.Element?.prototype, ['checkVisibility']], // workers have no elements
+    [StorageManager.prototype, ['estimate']],
+  ];
+  for (const [owner, names] of missing) for (const name of names) if (owner) Reflect.deleteProperty(owner, name);
   const holdsFile = (value: unknown): boolean =>
     value instanceof FileSystemHandle ||
     (value instanceof Object && !ArrayBuffer.isView(value) && Object.values(value).some(holdsFile));
@@ -35,10 +45,10 @@ function limitPrivateFiles(): void {
 }
 
 async function actAsPhone(context: BrowserContext): Promise<void> {
-  await context.addInitScript(limitPrivateFiles);
+  await context.addInitScript(limitBrowser);
   await context.route('**/assets/*-worker-*.js', async (route) => {
     const response = await route.fetch();
-    await route.fulfill({ response, body: `(${limitPrivateFiles})();\n${await response.text()}` });
+    await route.fulfill({ response, body: `(${limitBrowser})();\n${await response.text()}` });
   });
 }
 
@@ -69,7 +79,7 @@ async function pullCorner(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.up();
 }
 
-test('an area framed on the map is downloaded, and is the map when the network is gone, also on an iPhone', async ({
+test('an area framed on the map is downloaded, and is the map when the network is gone, also on an old iPhone', async ({
   page,
   context,
 }) => {
