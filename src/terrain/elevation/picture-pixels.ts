@@ -16,7 +16,16 @@ async function decodePixels(picture: ArrayBuffer): Promise<PicturePixels> {
     const { image } = await decoder.decode();
     const { displayWidth: width, displayHeight: height } = image;
     const data = new Uint8ClampedArray(width * height * 4);
-    await image.copyTo(data, { format: 'RGBA' }).finally(() => image.close());
+    let isAsked = false;
+    const options = {
+      get format() {
+        isAsked = true;
+        return 'RGBA' as const;
+      },
+    };
+    await image.copyTo(data, options).finally(() => image.close());
+    // Older browsers would give blue for red, and with it wrong heights.
+    if (!isAsked) throw new Error('this browser copies colours in its own order');
     return { width, height, data };
   } finally {
     decoder.close();
