@@ -1,5 +1,6 @@
 /** What becomes of a version that the service tells. */
 import type { MapObject } from '../../objects/store/map-object';
+import { compareLooks } from '../../objects/store/object-fields';
 import { type CloudSyncItem, hashOf, timeOf } from './cloud-item';
 import type { KnownItem } from './sync-state';
 
@@ -23,9 +24,12 @@ export function planCloudPull(entry: CloudSyncItem, known?: KnownItem, local?: M
   const isChanged = hash !== known?.h;
   if (lead > 0 && isChanged) return { kind: 'keep' };
   if (entry.deleted) return { kind: 'remove' };
-  if (lead === 0 && hash === hashOf(entry.data as MapObject)) return apply(entry.updatedAt);
-  // Hiding an item leaves its time as it is.
-  if (known && isChanged) return { kind: 'keep' };
+  const data = entry.data as MapObject;
+  if (lead === 0 && hash === hashOf(data)) return apply(entry.updatedAt);
+  // Hiding an item leaves its time as it is. Both devices can have the same change from a member of the team: then the one
+  // on which the user has hidden the item since, or put it into a folder, is right.
+  const isSameToOthers = lead === 0 && compareLooks(local, data) === 0;
+  if (isSameToOthers ? known?.own : known && isChanged) return { kind: 'keep' };
   // The new version was made of the one here, which must not win because a clock ran ahead.
   return apply(timeOf(local) + 1);
 }

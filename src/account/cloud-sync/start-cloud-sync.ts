@@ -73,8 +73,8 @@ export function startCloudSync(): void {
   const cycle = new SyncCycle(localItems, stateStorage, requests.syncRequest, currentUser);
   const client = new CloudSyncClient(cycle, requests, tellFull);
   state.client = client;
-  itemFeed.add(({ changed, removed }) => {
-    if (cycle.noteChange([...changed, ...removed].map(({ id }) => id))) client.nudge();
+  itemFeed.add((change) => {
+    if (cycle.noteChange(change)) client.nudge();
   });
   accountListeners.add(() => client.nudge());
   window.addEventListener('quarl:session-expired', tellSignedOut);

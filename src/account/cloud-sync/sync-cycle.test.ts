@@ -30,6 +30,9 @@ const items: SyncedItems = {
 const put = (id: string, updatedAt = 5): unknown =>
   map.set(id, { id, type: 'marker', name: id, latlng: place, updatedAt } as MapObject);
 
+const noteFind = () =>
+  cycle.noteChange({ changed: [map.get('find') as MapObject], removed: [], from: 'here', isOwn: false });
+
 const sent = () =>
   service.requests
     .filter(({ method }) => method === 'POST')
@@ -62,7 +65,7 @@ test('on a slow line, a find overtakes the tracks that were imported before it',
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     if (sent().length === 1 && !map.has('find')) {
       put('find');
-      cycle.noteChange(['find']);
+      noteFind();
     }
     return service.fetch(...request);
   });
@@ -81,7 +84,7 @@ test('a find goes out while a long answer is still on its way', async () => {
   const running = cycle.run(email);
   await vi.waitFor(() => expect(service.requests).toHaveLength(1));
   put('find');
-  cycle.noteChange(['find']);
+  noteFind();
   await vi.waitFor(() => expect(sent()).toEqual([['find']]), 5000);
   end();
   await running;

@@ -7,6 +7,7 @@
 import { recordError } from '../../core/error-log';
 import { oneTabAtATime } from '../../core/one-tab';
 import { startSlices, wait } from '../../core/timing';
+import type { ItemChange } from '../../objects/store/item-feed';
 import type { MapObject } from '../../objects/store/map-object';
 import { type CloudSyncItem, hashOf, readCloudItems, timeOf } from './cloud-item';
 import { planCloudPull } from './pull-plan';
@@ -53,6 +54,8 @@ export class SyncCycle {
   #due = new Set<string>();
   /** What has changed on this page, of all that is due. */
   #changed = new Set<string>();
+  /** What the user has hidden here or put into folders, until the state says so. */
+  #arranged = new Set<string>();
   /** What the account had no room for, and when it is due again. */
   #tooMuch = { ids: new Set<string>(), until: 0 };
   #user = '';
@@ -91,12 +94,14 @@ export class SyncCycle {
   }
 
   /** Returns false for the changes that this has made itself. */
-  noteChange(ids: Iterable<unknown>): boolean {
+  noteChange({ changed, removed, from, isOwn }: ItemChange): boolean {
     if (this.#isTaking) return false;
-    for (const id of ids) {
+    for (const { id } of [...changed, ...removed]) {
       this.#due.add(String(id));
       this.#changed.add(String(id));
     }
+    const arranged = from === 'here' ? changed.filter(({ visible }) => isOwn || visible === false) : [];
+    for (const { id } of arranged) this.#arranged.add(String(id));
     return true;
   }
 
@@ -106,11 +111,22 @@ export class SyncCycle {
     if (!this.#isOpen) await this.#open();
     this.#check();
     if (this.#state.user !== user) this.#start(freshState(this.#state.store, user));
+    await this.#noteArranged();
     await this.#askForLost();
     await this.pullRemoteChanges();
     if (await this.pushLocalChanges()) await this.pullRemoteChanges();
     await this.#storeLater();
     return { isFull: this.#tooMuch.ids.size > 0 };
+  }
+
+  /** Stored before the service is asked: without a signal, the page may end long before there is an answer. */
+  async #noteArranged(): Promise<void> {
+    if (this.#arranged.size === 0) return;
+    const { known } = this.#state;
+    for (const id of this.#arranged) known.set(id, { v: 0, h: '', ...known.get(id), own: true });
+    this.#arranged.clear();
+    this.#changedAt ??= performance.now();
+    await this.#store();
   }
 
   /** The service tells all items once more, of which this device takes only what it lacks. */
@@ -251,6 +267,7 @@ export class SyncCycle {
     const known = this.#state.known.get(id);
     const [local, deletedAt] = [this.items.find(id), this.items.deletedAt(id)];
     const planned = planCloudPush(id, { known, local, deletedAt, now: Date.now() });
+    if (!planned && known?.own) this.#state.known.set(id, { ...known, own: undefined }); // taken back
     // Who undoes the deletion now must be later than it.
     if (planned?.entry.deleted) this.items.bury(id, planned.entry.updatedAt);
     return planned;

@@ -12,6 +12,8 @@ export type KnownItem = {
   t?: number;
   /** Whether the item is deleted. */
   dead?: boolean;
+  /** Whether the user has hidden it here since, or put it into a folder: members of the team don't hear of that. */
+  own?: boolean;
 };
 
 export type CloudSyncState = {

@@ -138,7 +138,7 @@ function createDevice(app: (typeof apps)[number], service: ReturnType<typeof cre
       app.replaceObjects(stored.filter(({ id, updatedAt }) => !app.itemTombstones.blocks(id, updatedAt)));
       cycle = new app.SyncCycle(items, storage, request, app.currentUser);
       if (disk.user) device.signIn(disk.user);
-      app.itemFeed.add(({ changed, removed }) => void cycle.noteChange([...changed, ...removed].map(({ id }) => id)));
+      app.itemFeed.add((change) => void cycle.noteChange(change));
     },
     signIn(email: string | null, change: AccountChange = 'signed-in'): void {
       device.turnOn();
@@ -315,6 +315,41 @@ test('devices that also hear each other nearby have nothing more to send once th
     versions.push((service.itemsOf(user) as CloudSyncItem[])[0].updatedAt - start);
   }
   expect(versions.at(-1)).toBe(versions[1]);
+});
+
+test('what the user hides or files stays so when another device has heard the item nearby and is first', async () => {
+  const service = createAccountService();
+  const [laptop, phone] = apps.map((app) => createDevice(app, service));
+  const latlng = { lat: 46, lng: 8 };
+  const hear = (from: typeof phone, to: typeof phone) => {
+    const items = from.app.mapObjects().map((item) => ({ ...item }));
+    return to.change(() => void to.app.applyRemoteItems(items, 'a member'));
+  };
+  const arrange = ({ app, change }: typeof phone, id: string, fields: Partial<MapObject>) =>
+    change(() => void app.changeItems([{ id }], fields, { isOwn: true }));
+  const syncAll = async () => {
+    for (const device of [phone, laptop, phone, laptop]) await device.sync();
+    return [phone, laptop].map(({ app }) =>
+      app.mapObjects().map(({ name, visible, folderId }) => `${name}${visible ? '' : ', hidden'} in ${folderId}`),
+    );
+  };
+  await laptop.change(() => {
+    for (const id of ['Cave', 'Barn', 'Well']) {
+      laptop.app.addNewItem({ id, name: id, type: 'marker', latlng, folderId: 'a', visible: id !== 'Well' });
+    }
+  });
+  await hear(laptop, phone);
+  await arrange(laptop, 'Cave', { folderId: 'b' });
+  await arrange(laptop, 'Barn', { visible: false });
+  const arranged = ['Cave in b', 'Barn, hidden in a', 'Well, hidden in a'];
+  expect(await syncAll()).toEqual([arranged, arranged]);
+
+  clock += 1000;
+  await phone.change(() => void phone.app.changeItems([{ id: 'Cave' }], { name: 'Dry cave' }));
+  await hear(phone, laptop);
+  await arrange(phone, 'Cave', { visible: false });
+  const changed = ['Dry cave, hidden in b', ...arranged.slice(1)];
+  expect(await syncAll()).toEqual([changed, changed]);
 });
 
 test('one file that is imported on both devices is there once, and every clue names the area that is left', async () => {
