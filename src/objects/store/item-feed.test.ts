@@ -39,7 +39,16 @@ test.each<[string, () => unknown, string[]]>([
   ['what others don’t see', () => changeItems([mine], { visible: false }, { isOwn: true }), ['here own +mine']],
   ['a folder', () => createFolder('Camps'), []],
   ['a new item from a peer', () => applyRemoteItem({ ...theirs, id: 'new', name: 'x' }, 'p1'), ['p1 +new']],
-  ['a newer copy', () => applyRemoteItem({ ...theirs, updatedAt: start + 1 }, 'account'), ['account +theirs']],
+  [
+    'a newer copy',
+    () => applyRemoteItem({ ...theirs, name: 'x', updatedAt: start + 1 }, 'account'),
+    ['account +theirs'],
+  ],
+  [
+    'what the user has hidden on another device',
+    () => applyRemoteItem({ ...theirs, visible: false, updatedAt: start + 1 }, 'account'),
+    ['account own +theirs'],
+  ],
   ['an old copy', () => applyRemoteItem(theirs, 'p1'), []],
   ['a deletion of what isn’t here', () => removeRemoteObject('unknown', 'p1'), []],
   [

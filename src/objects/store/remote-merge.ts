@@ -52,6 +52,12 @@ function takeRecord(record: MapObject, source: MergeSource): MapObject | undefin
   return mergeRecord(known, record, source) ? known : undefined;
 }
 
+/** The user has hidden it on another device, or put it into a folder. */
+function isKnownToOthers(record: MapObject): boolean {
+  const item = findObject(record.id);
+  return item !== undefined && compareLooks(item, record) === 0;
+}
+
 /**
  * Merges records from elsewhere, as one change. What is no usable item, or was deleted here later, changes nothing.
  * Returns the items that are now as they came, also those that were so before.
@@ -60,9 +66,10 @@ export function applyRemoteItems(outside: readonly unknown[], source: MergeSourc
   const records = outside
     .flatMap((each) => sanitizeMapObject(each, source === 'account') ?? [])
     .filter((record) => source !== 'tak' || !isOwnTakEcho(record));
+  const isOwn = source === 'account' && records.every(isKnownToOthers);
   const changed = [...new Set(records.flatMap((record) => takeRecord(record, source) ?? []))];
   if (changed.length > 0) {
-    tellItems({ changed, from: { link: source } });
+    tellItems({ changed, from: { link: source }, isOwn });
     scheduleObjectsSave();
   }
   if (records.some(({ id }) => extractOwnObjectId(id) === null)) scheduleDuplicateSweep();

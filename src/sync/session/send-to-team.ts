@@ -9,15 +9,16 @@ import { tellInTurn } from './tell-in-turn';
 
 const tickTime = 4000;
 /** What comes from there, not every member hears. */
-const nearbySources: readonly MergeSource[] = ['tak', 'mesh'];
+const ownSources: readonly MergeSource[] = ['tak', 'mesh', 'account'];
 
 const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined, tickedAt: 0 }));
 
 /** Once, when the app has started. */
 export function startSendingToTeam(): void {
   itemFeed.add(({ changed, removed, from, isOwn }) => {
-    if (typeof from === 'object' && nearbySources.includes(from.link)) tellInTurn(changed);
-    if (from !== 'here' || isOwn) return;
+    if (isOwn) return;
+    if (typeof from === 'object' && ownSources.includes(from.link)) tellInTurn(changed);
+    if (from !== 'here') return;
     for (const link of openTeamLinks()) {
       for (const { id } of changed) link.sendItem?.(id);
       for (const { id } of removed) link.sendDeletion?.(id);

@@ -1,6 +1,7 @@
 /**
- * Members who hear no TAK devices learn from the others what those change. Everybody who hears it would tell it at the same
- * moment: each waits for a while, and tells what nobody else has told meanwhile.
+ * Members who hear no TAK devices learn from the others what those change, and all learn from a user's phone what was
+ * changed on the laptop at home. Everybody who hears it would tell it at the same moment: each waits for a while, and tells
+ * what nobody else has told meanwhile.
  */
 import { moduleState } from '../../core/module-state';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';

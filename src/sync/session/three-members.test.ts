@@ -8,18 +8,19 @@ import { beginWorld, cutLines, killPage, type Page, runInPage, seedsFor, world }
 /** Modules of its own, so that the members can run beside each other. */
 async function loadApp() {
   vi.resetModules();
-  const [session, sending, local, store, deletion, tombstones, states, hooks] = await Promise.all([
+  const [session, sending, local, store, deletion, merging, tombstones, states, hooks] = await Promise.all([
     import('./team-session'),
     import('./send-to-team'),
     import('../../objects/store/local-changes'),
     import('../../objects/store/object-store'),
     import('../../objects/store/deletion'),
+    import('../../objects/store/remote-merge'),
     import('../../objects/store/tombstones'),
     import('../../core/module-state'),
     import('../../core/hook'),
   ]);
   hooks.keepConnections();
-  return { ...session, ...sending, ...local, ...store, ...deletion, ...tombstones, ...states };
+  return { ...session, ...sending, ...local, ...store, ...deletion, ...merging, ...tombstones, ...states };
 }
 
 type Member = Page & {
@@ -73,14 +74,16 @@ function edit({ app }: Member, name: string, expected: Map<string, string>): voi
 const mapOf = ({ app }: Member) =>
   Object.fromEntries(app.mapObjects().map(({ id, name, latlng, updatedAt }) => [id, { name, latlng, updatedAt }]));
 
+const createMember = (app: Member['app'], skew = 0): Member => {
+  const disk = { items: '[]', deleted: [] };
+  return { app, skew, isOnline: true, isOpen: false, count: 0, disk };
+};
+
 /** Returns the maps of all, once they have had the time to agree. */
 async function play(seed: number, skew = 0) {
   beginWorld(seed);
   const { random } = world;
-  const members = apps.map((app, index): Member => {
-    const disk = { items: '[]', deleted: [] };
-    return { app, skew: index === 0 ? skew : 0, isOnline: true, isOpen: false, count: 0, disk };
-  });
+  const members = apps.map((app, index) => createMember(app, index === 0 ? skew : 0));
   const expected = new Map<string, string>();
   members.forEach(open);
   for (let step = 0; step < 15; step++) {
@@ -123,4 +126,21 @@ test('all end alike when the clock of one runs ten minutes ahead', { timeout }, 
     const { maps } = await play(seed, 600_000);
     expect(maps, `seed ${seed}`).toEqual([maps[0], maps[0], maps[0]]);
   }
+});
+
+test('what a member changes on a device outside the session reaches all, but not what they hide there', async () => {
+  beginWorld(1);
+  const members = apps.map((app) => createMember(app));
+  members.forEach(open);
+  await vi.advanceTimersByTimeAsync(10_000);
+  const [phone] = members;
+  const hear = async (changes: object) => {
+    const record = { id: 'a', type: 'marker', name: 'Alpha', latlng: { lat: 46, lng: 8 }, ...changes };
+    runInPage(phone, 0, () => phone.app.applyRemoteItem(record, 'account'));
+    await vi.advanceTimersByTimeAsync(4000);
+    return members.map(({ app }) => app.findObject('a')?.updatedAt);
+  };
+  expect(await hear({ updatedAt: 1000 })).toEqual([1000, 1000, 1000]);
+  expect(await hear({ updatedAt: 1001, visible: false })).toEqual([1001, 1000, 1000]);
+  members.forEach(kill);
 });
