@@ -1,9 +1,10 @@
 /** In the desktop shell, the page draws the window's title bar: a bell with the inbox, in the app's colours. */
+import { formatRecentTime } from '../core/recent-time';
 import './desktop-bell.css';
 import { host } from '../core/host';
 import { onLocaleChange, translatePlural, translateText } from '../core/i18n/translation';
 import { draw, html, icon, nothing } from './markup';
-import { formatRecentTime, type InboxNotice, type NoticeInbox } from './notifications';
+import type { InboxNotice, NoticeInbox } from './notifications';
 import { speakerLine } from './speaker';
 
 type TitleBarArea = EventTarget & { visible: boolean };

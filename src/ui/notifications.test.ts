@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { setHost } from '../core/host';
-import { createNoticeInbox, formatRecentTime, showAndroidNotification, showDesktopNotification } from './notifications';
+import { createNoticeInbox, showAndroidNotification, showDesktopNotification } from './notifications';
 
 test('the inbox keeps the newest entries and counts the unread ones among them', () => {
   const inbox = createNoticeInbox(3);
@@ -29,12 +29,6 @@ test('opening an entry marks it read and runs its action', () => {
   expect(subscriber).toHaveBeenCalledOnce();
   inbox.clear();
   expect(inbox.list()).toEqual([]);
-});
-
-test('an entry of an earlier day names its weekday', () => {
-  const now = new Date(2026, 2, 5, 9, 0).getTime(); // a Thursday
-  expect(formatRecentTime(new Date(2026, 2, 5, 0, 5).getTime(), now)).toBe('00:05');
-  expect(formatRecentTime(new Date(2026, 2, 4, 21, 5).getTime(), now)).toBe('Wed 21:05');
 });
 
 test('the desktop shell shows a notification only while the user looks elsewhere', () => {

@@ -1,7 +1,5 @@
 /** What happened while the user looked elsewhere: the app's inbox, and the notifications of the operating system. */
-import { formatClock } from '../core/format-clock';
 import { host } from '../core/host';
-import { formatDate } from '../core/i18n/locale-formatting';
 import { createListeners } from '../core/listeners';
 import { moduleState } from '../core/module-state';
 
@@ -64,14 +62,6 @@ export function createNoticeInbox(max = 100) {
 }
 
 export const notificationCenter = createNoticeInbox();
-
-/** The time of day, after the weekday when it wasn't today. */
-export function formatRecentTime(time: number, now = Date.now()): string {
-  const date = new Date(time);
-  const clock = formatClock(date);
-  const isToday = date.toDateString() === new Date(now).toDateString();
-  return isToday ? clock : `${formatDate(date, { weekday: 'short' })} ${clock}`;
-}
 
 const cutTitle = (title: string): string => title.slice(0, 120);
 const cutText = (text: string): string => text.slice(0, 400);

@@ -1,10 +1,12 @@
 /** Guides the user to a point or along a line, from each position to the next, until they are there. */
+
 import { formatCoordinate } from '../../core/geo/coordinate-format';
 import { toLatLng } from '../../core/geo/geo-helpers';
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng, PointInput } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { formatRecentTime } from '../../core/recent-time';
 import { clearGlSource, drawGlPoints, removeGlOverlay } from '../../map/drawing/drawing-layers';
 import { floors } from '../../map/drawing/floors';
 import { drawTopLine } from '../../map/drawing/top-layers';
@@ -12,7 +14,6 @@ import { currentMap } from '../../map/map-view';
 import { startAdd } from '../../objects/drawing/drawing-tools';
 import { resetDrawingTools } from '../../objects/drawing/tool-control';
 import { addToolModes } from '../../objects/drawing/tool-state';
-import { formatRecentTime } from '../../ui/notifications';
 import { loadedAction } from '../../ui/page-actions';
 import { showToast } from '../../ui/toasts';
 import { gps, isPositionOld, shownFixAgeMs } from '../position/gps-state';

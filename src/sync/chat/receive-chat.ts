@@ -1,13 +1,10 @@
 /** Messages that come in. It is there as soon as a session can be: nothing that is said meanwhile may be lost. */
+
 import { attempt } from '../../core/error-log';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
-import {
-  formatRecentTime,
-  notificationCenter,
-  showAndroidNotification,
-  showDesktopNotification,
-} from '../../ui/notifications';
+import { formatRecentTime } from '../../core/recent-time';
+import { notificationCenter, showAndroidNotification, showDesktopNotification } from '../../ui/notifications';
 import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen, openWhenUncovered } from '../../ui/sheets';
 import { isLateMessage } from '../links/chat-message';

@@ -2,14 +2,15 @@
  * Joins the mesh radio with the team: the user's position and chat go out by radio, and what it hears is taken as that of
  * any TAK link is, and passed on to those. Each message crosses once: a mistake here would repeat for ever on a slow channel.
  */
+
 import { haversineDistance } from '../../core/geo/great-circle';
 import type { LatLng } from '../../core/geo/lat-lng';
 import { translateText } from '../../core/i18n/translation';
 import { moduleState } from '../../core/module-state';
+import { formatRecentTime } from '../../core/recent-time';
 import { geoChatId, geoChatUid } from '../../exchange/cot/chat-id';
 import { allChatRooms } from '../../exchange/cot/cot-record';
 import { buildCotPositionXml, buildGeoChatXml } from '../../exchange/cot/write-event';
-import { formatRecentTime } from '../../ui/notifications';
 import { showToast } from '../../ui/toasts';
 import { isLateMessage } from '../links/chat-message';
 import { getRadioState } from '../links/link-hooks';
