@@ -1,13 +1,14 @@
-/** The style in which a saved vector map is drawn: its own, one of the app's that fits its data, or a generic one. */
+/** The style in which a saved map is drawn: its own, one of the app's that fits its data, or a generic one. */
 import type { StyleSpecification } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
 import { type Settings, settings } from '../../core/settings/settings';
 import { glyphsUrl, spriteUrl } from '../basemaps/basemap-table';
 import type { RegisteredArchive } from '../renderer/registered-archives';
 import { absolutizeStyleUrls } from '../renderer/url-schemes';
-import { archiveSource } from './archive-source';
+import { archiveSource, plainText } from './archive-source';
 import { embeddedArchiveStyle } from './embedded-archive-style';
 import { buildGenericVectorStyle, readVectorLayers } from './generic-archive-style';
+import { makeStyle, rasterBaseLayer } from './new-style';
 
 const openMapTilesLayers = 'water waterway transportation building place landcover landuse boundary park'.split(' ');
 const shortbreadLayers =
@@ -15,16 +16,39 @@ const shortbreadLayers =
 
 const state = moduleState(() => ({ styleFiles: new Map<string, StyleSpecification>() }));
 
+export const buildArchiveStyle = async (archive: RegisteredArchive): Promise<StyleSpecification> =>
+  archive.isVector ? buildVectorArchiveStyle(archive) : buildRasterArchiveStyle(archive);
+
+const buildRasterArchiveStyle = ({ record, tileUrl }: RegisteredArchive): StyleSpecification =>
+  makeStyle(
+    {
+      baseRaster: {
+        type: 'raster',
+        url: tileUrl,
+        tileSize: 256,
+        attribution: plainText(record.attribution),
+        maxzoom: record.maxZoom ?? 16,
+      },
+    },
+    [rasterBaseLayer],
+  );
+
 /** Never fails: the generic style stands in for every other one. */
 export async function buildVectorArchiveStyle(archive: RegisteredArchive): Promise<StyleSpecification> {
+  const style = await findVectorStyle(archive).catch((error) => {
+    console.warn('[basemap] vector archive style failed', error);
+    return null;
+  });
+  return style ? absolutizeStyleUrls(style) : buildGenericVectorStyle(archive);
+}
+
+async function findVectorStyle(archive: RegisteredArchive): Promise<StyleSpecification | null> {
   const layerIds = readVectorLayers(archive.metadata).map(({ id }) => id);
   const mode = settings.vectorArchiveStyle || 'archive';
   const embedded = mode === 'archive' || mode === 'auto' ? embeddedArchiveStyle(archive) : null;
-  if (embedded && drawsSome(embedded, layerIds)) {
-    return (await isAccepted(embedded)) ? absolutizeStyleUrls(embedded) : buildGenericVectorStyle(archive);
-  }
+  if (embedded && drawsSome(embedded, layerIds)) return (await isAccepted(embedded)) ? embedded : null;
   const style = await loadFittingStyle(archive, layerIds, mode);
-  return style && drawsSome(style, layerIds) ? absolutizeStyleUrls(style) : buildGenericVectorStyle(archive);
+  return style && drawsSome(style, layerIds) ? style : null;
 }
 
 /** The renderer refuses a whole style for one layer that it doesn't know. This asks the same check. */

@@ -6,6 +6,7 @@ import { makeArchiveRecord, makeVectorArchive } from '../../testing/archives';
 import { rasterBaseUrls } from '../basemaps/basemap-table';
 import { initBaseLayers } from '../basemaps/layer-catalogue';
 import { registeredArchives } from '../renderer/registered-archives';
+import { buildArchiveStyle } from './archive-style';
 import { basemapMaxZoom, buildBasemapStyle } from './basemap-style';
 import { commitStyleBuiltOffline, styleBuiltOffline } from './style-built-offline';
 
@@ -36,18 +37,19 @@ test('a vector basemap gives the address of its style file', () => {
   expect(basemapMaxZoom('vector:vt-eclipse')).toBe(14);
 });
 
-test('an open archive is drawn from its file', () => {
+test('an open archive is drawn from its file', async () => {
   const record = makeArchiveRecord({ id: 'photo', tileType: 2, attribution: '<b>Survey</b>' });
   Object.assign(record, { maxZoom: undefined });
-  registeredArchives().set('photo', { id: 'photo', record, tileUrl: 'pmtiles://photo.pmtiles', isVector: false });
-  registeredArchives().set('a1', makeVectorArchive({ vector_layers: [{ id: 'water' }] }));
+  const photo = { id: 'photo', record, tileUrl: 'pmtiles://photo.pmtiles', isVector: false };
+  const vector = makeVectorArchive({ vector_layers: [{ id: 'water' }] });
+  registeredArchives().set('a1', vector);
 
-  expect(rasterSource('archive:photo')).toMatchObject({
+  expect((await buildArchiveStyle(photo)).sources.baseRaster).toMatchObject({
     url: 'pmtiles://photo.pmtiles',
     maxzoom: 16,
     attribution: 'Survey',
   });
-  const vectorStyle = buildBasemapStyle('archive:a1') as StyleSpecification;
+  const vectorStyle = await buildArchiveStyle(vector);
   expect(vectorStyle.sources.archive).toMatchObject({ url: 'pmtiles://a1.pmtiles' });
   expect(validateStyleMin(vectorStyle)).toEqual([]);
   expect(basemapMaxZoom('archive:a1')).toBe(12);

@@ -5,9 +5,7 @@ import { isOnline } from '../../core/network';
 import { rasterBaseUrls, vectorBasemaps } from '../basemaps/basemap-table';
 import { baseLayers } from '../basemaps/layer-catalogue';
 import { rasterTileSize } from '../renderer/raster-tile-size';
-import { type RegisteredArchive, registeredArchives } from '../renderer/registered-archives';
-import { plainText } from './archive-source';
-import { buildGenericVectorStyle } from './generic-archive-style';
+import { registeredArchives } from '../renderer/registered-archives';
 import { makeStyle, rasterBaseLayer } from './new-style';
 import { noteStyleBuiltOffline } from './style-built-offline';
 
@@ -18,14 +16,8 @@ export const archiveIdOf = (key: string): string | null =>
 /** The tests check the style files of the app. For the renderer that takes as long as all else that it does with one. */
 export const isShippedStyle = (key: string): boolean => vectorBasemaps.has(key);
 
-/**
- * A vector basemap gives the address of its style file. A vector archive gets its generic style here, since choosing a
- * better one takes time.
- */
+/** A vector basemap gives the address of its style file. Saved maps have theirs from `archive-style.ts`. */
 export function buildBasemapStyle(key: string): StyleSpecification | string {
-  const archive = registeredArchives().get(archiveIdOf(key) ?? '');
-  if (archive) return archive.isVector ? buildGenericVectorStyle(archive) : buildRasterArchiveStyle(archive);
-
   noteStyleBuiltOffline(!isOnline());
   const vectorStyle = vectorBasemaps.get(key)?.style;
   return vectorStyle ? vectorStyle.replace(/^\//, 'quarlstyle://') : buildRasterStyle(key);
@@ -50,20 +42,6 @@ const buildRasterStyle = (key: string): StyleSpecification =>
       },
     },
     key === 'noaaEnc' ? [chartBackground, rasterBaseLayer] : [rasterBaseLayer],
-  );
-
-const buildRasterArchiveStyle = ({ record, tileUrl }: RegisteredArchive): StyleSpecification =>
-  makeStyle(
-    {
-      baseRaster: {
-        type: 'raster',
-        url: tileUrl,
-        tileSize: 256,
-        attribution: plainText(record.attribution),
-        maxzoom: record.maxZoom ?? 16,
-      },
-    },
-    [rasterBaseLayer],
   );
 
 export function basemapMaxZoom(key: string): number {

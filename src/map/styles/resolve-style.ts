@@ -28,14 +28,7 @@ async function openArchive(id: string): Promise<void> {
 
 async function buildStyle(key: string): Promise<StyleSpecification> {
   const archive = registeredArchives().get(archiveIdOf(key) ?? '');
-  if (archive?.isVector) {
-    try {
-      const { buildVectorArchiveStyle } = await import('./archive-style');
-      return await buildVectorArchiveStyle(archive);
-    } catch (error) {
-      console.warn('[basemap] vector archive style failed', error);
-    }
-  }
+  if (archive) return (await import('./archive-style')).buildArchiveStyle(archive);
   const style = buildBasemapStyle(key);
   // The renderer would clear the map before it fetches a style by its address.
   return typeof style === 'string' ? fetchAppStyle(style) : style;
