@@ -1443,6 +1443,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   { key: "ui.not_connected_2", text: "Not connected." },
   "Not connected · USB receivers work offline",
   "Not enough storage",
+  "Not fully shown here: {names}",
   "Not now",
   "Not on this device",
   "Not printed, as no line or area is drawn: {names}.",

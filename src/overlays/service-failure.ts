@@ -112,13 +112,18 @@ export function warnIfCut(name: string, { features, isCut }: Received): void {
   warnOfOverlay(name, translateText('{name}: the map shows only the first {count}, others are missing', words), 8000);
 }
 
-/** For an overlay that the user has just put on the map: its tiles may begin closer to the ground. */
-export function tellIfFarOut(key: string): void {
+/** The tiles of an overlay may begin closer to the ground. */
+export function isFarOut(key: string): boolean {
   const { minZoom = 0, _isVectorArchiveOverlay: isVector } =
     (overlayLayers.get(key) as TileLayer | undefined)?.options ?? {};
   const zoom = currentMap()?.getZoom() ?? 0;
   const tileZoom = isVector ? Math.floor(zoom) : Math.round(zoom + rasterZoomOffset());
-  if (tileZoom >= minZoom) return;
+  return tileZoom < minZoom;
+}
+
+/** For an overlay that the user has just put on the map. */
+export function tellIfFarOut(key: string): void {
+  if (!isFarOut(key)) return;
   const name = overlayName(key);
   warnOfOverlay(name, translateText('Zoom in to see {name}', { name }), 3500);
 }

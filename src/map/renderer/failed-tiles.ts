@@ -30,7 +30,10 @@ const nameOf = ({ z, x, y }: TileAddress): string => `${z}/${x}/${y}`;
 export function recordFailedTile(sourceId: string, address: TileAddress): void {
   const tiles = state.tiles.get(sourceId) ?? new Set();
   state.tiles.set(sourceId, tiles);
-  if (tiles.size < limit) tiles.add(nameOf(address));
+  const name = nameOf(address);
+  tiles.delete(name);
+  tiles.add(name);
+  if (tiles.size > limit) tiles.delete([...tiles][0]); // not the last ones: they are in view
   repeatLater();
 }
 

@@ -99,13 +99,17 @@ export function reloadTiles(
   }
 }
 
-/** How many tiles a source has in the view, and how many of them didn't load. */
-export function countTiles(map: MapView, sourceId: string): { shown: number; failed: number } {
+/** How many tiles a source has in the view, and how many of them didn't load. `isGap` leaves out those that don't exist. */
+export function countTiles(
+  map: MapView,
+  sourceId: string,
+  isGap: IsGap = () => true,
+): { shown: number; failed: number } {
   const { _inViewTiles: inView } = internalsOf(map).style?.tileManagers?.[sourceId] ?? {};
   const tiles = (inView?.getAllIds() ?? []).map((id) => inView?.getTileById(id));
   return {
     shown: tiles.filter((tile) => tile?.hasData()).length,
-    failed: tiles.filter((tile) => tile?.state === 'errored').length,
+    failed: tiles.filter((tile) => tile?.state === 'errored' && isGap(sourceId, tile.tileID.canonical)).length,
   };
 }
 

@@ -27,9 +27,11 @@ const userWmsSources = (): TileSource[] =>
   );
 
 const isFromServer = (layer: TileLayer | GeoJsonOverlay): boolean =>
-  '_url' in layer && (layer.options._isArcgisDynamic || /^(https?|quarl-(wms|google|keyed)):/.test(layer._url));
+  !('_url' in layer) ||
+  layer.options._isArcgisDynamic === true ||
+  /^(https?|quarl-(wms|google|keyed)):/.test(layer._url);
 
-/** `notSaved` is a line that names the others whose images come from a server; empty when there are none. */
+/** `notSaved` is a line that names the others that come from a server; empty when there are none. */
 export function listDownloadableOverlays(): { list: OverlayDownloadSource[]; notSaved: string } {
   const sources = [...overlayTileSources(), ...userWmsSources()];
   const saved = new Set(sources.map(({ key }) => key));

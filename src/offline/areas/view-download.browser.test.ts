@@ -4,7 +4,12 @@ import { findInCache } from '../../core/find-in-cache';
 import { services } from '../../core/services';
 import { TILE_CACHE_NAME } from '../../core/tile-caches';
 import { initBaseLayers, overlayLayers, setCurrentBase } from '../../map/basemaps/layer-catalogue';
-import { createArcgisServiceLayer, createTileLayer, type TileLayer } from '../../map/basemaps/layer-objects';
+import {
+  createArcgisServiceLayer,
+  createGeoJsonOverlay,
+  createTileLayer,
+  type TileLayer,
+} from '../../map/basemaps/layer-objects';
 import { makeBounds } from '../../map/lat-lng-bounds';
 import { type MapView, setCurrentMap } from '../../map/map-view';
 import { wmsTileSources, wmsTileUrl } from '../../map/renderer/wms-tiles';
@@ -68,9 +73,11 @@ test('images of the user’s own map server are saved as the map asks for them, 
     overlayLayers.set(key, Object.assign(layer, { _onMap: true, _name: () => name }));
   show('custom:w', 'Parcels', createTileLayer('quarl-wms://w/{z}/{x}/{y}', { _isWms: true }));
   show('usfsRoads', 'USFS roads', createArcgisServiceLayer('https://roads.example/MapServer'));
+  const fires = Object.assign(createGeoJsonOverlay(), { _onMap: true, _name: () => 'Fires' });
+  overlayLayers.set('wildfire', fires);
   wmsTileSources.set('w', { url: 'https://parcels.example/wms', layers: 'p' });
   await downloadCurrentArea();
-  expect(message()).toMatch(/across 2 layer\(s\) — this area is available offline\nNot saved: USFS roads$/);
+  expect(message()).toMatch(/across 2 layer\(s\) — this area is available offline\nNot saved: USFS roads, Fires$/);
   const { x0: x, y0: y } = tilesInBounds({ minLat: 46.001, minLon: 8.001, maxLat: 46.001, maxLon: 8.001 }, 13);
   expect(await findInCache(TILE_CACHE_NAME, wmsTileUrl(`quarl-wms://w/13/${x}/${y}`))).toBeDefined();
 

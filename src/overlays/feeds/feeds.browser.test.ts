@@ -34,6 +34,7 @@ beforeEach(() => {
   };
   const map = {
     getBounds: () => bounds,
+    triggerRepaint: () => {},
     getLayersOrder: () => [],
     on: (_: string, run: () => void) => (listener = run),
   };

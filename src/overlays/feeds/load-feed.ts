@@ -10,6 +10,7 @@ import { runLater } from '../../core/timing';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
 import type { GeoJsonOverlay } from '../../map/basemaps/layer-objects';
 import { serviceUrl } from '../../map/basemaps/tile-urls';
+import { currentMap } from '../../map/map-view';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { syncOverlays } from '../../map/overlays/sync-overlays';
 import { showToastIfSlow } from '../../ui/toasts';
@@ -71,6 +72,9 @@ export function showFeatures(key: string, features: Feature[]): void {
 /** When the features arrived that are shown. */
 export const loadedAt = (key: string): number => state.loadedAt.get(key) ?? Number.NEGATIVE_INFINITY;
 
+/** Whether the last load failed: what is on the map, if anything, isn't all. */
+export const isFeedFailing = (key: string): boolean => state.toldAt.has(key);
+
 /**
  * For a load that failed. Without `isAsked`, the user is told once, and again when hours have passed: after a night, an
  * empty map would read as one without fires.
@@ -80,6 +84,7 @@ export function noteFailure(key: string, tell: () => void, isAsked: boolean): vo
   const isKnown = Date.now() - (state.toldAt.get(key) ?? Number.NEGATIVE_INFINITY) <= longestUse;
   if (!dropOldFeatures(key) && isKnown && !isAsked) return;
   state.toldAt.set(key, Date.now());
+  currentMap()?.triggerRepaint(); // when it rests, it names what is missing
   tell();
 }
 

@@ -1,4 +1,5 @@
 /** The overlays in the Layers panel: their switches, and the list of those that are on. */
+import { followIncompleteOverlays } from './incomplete-overlays';
 import { applyConnectivityChange, followClock } from './live-overlays';
 import { refreshLayersPanel } from './refresh-layers-panel';
 import { followRelief } from './relief';
@@ -15,4 +16,5 @@ export function start(): void {
   applyConnectivityChange(); // the network may be gone already
   followClock();
   followRelief();
+  followIncompleteOverlays();
 }

@@ -1,5 +1,6 @@
 /** Explains the colours of the shadings and warnings that are on the map. */
 import { translateText } from '../../core/i18n/translation';
+import { moduleState } from '../../core/module-state';
 import { settings } from '../../core/settings/settings';
 import { isOverlayOnMap } from '../../map/overlays/active-overlays';
 import { avalancheLevels, huntUnitStatuses } from '../../map/overlays/feed-colors';
@@ -13,6 +14,8 @@ import { sunShadeTimeLabel } from './sun-time';
 import { currentTerrainBands } from './terrain-bands';
 import { terrainBandLabel } from './terrain-bands-text';
 import './map-legend.css';
+
+const state = moduleState(() => ({ note: '' }));
 
 type Row = readonly [label: string, color: string];
 
@@ -94,9 +97,20 @@ export function renderMapLegend(): void {
   const box = document.getElementById('mapLegend');
   if (!box) return;
   const [shadings, feeds] = [drawShown(shadingSections), drawShown(feedSections)];
-  box.hidden = shadings.length + feeds.length === 0;
+  const isEmpty = shadings.length + feeds.length === 0;
+  box.hidden = isEmpty && !state.note;
+  draw('mapLegendNote', html`${state.note || nothing}`);
   draw('mapLegendSections', html`${shadings}${coverageLine('missing')}${feeds}`);
   draw('mapLegendFoldedNote', html`${coverageNote()?.text ?? nothing}`);
   const legend = box.querySelector('details');
-  if (legend) foldLegendWhenCramped(legend);
+  if (!legend) return;
+  legend.hidden = isEmpty;
+  foldLegendWhenCramped(legend);
+}
+
+/** What the map lacks, above the colours. */
+export function noteInLegend(note: string): void {
+  if (note === state.note) return;
+  state.note = note;
+  renderMapLegend();
 }
