@@ -2,6 +2,7 @@
 import { isRecord } from '../../core/is-record';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
+import { isFromTak } from '../../objects/store/own-tak-ids';
 
 export type CloudSyncItem = {
   id: string;
@@ -13,7 +14,7 @@ export type CloudSyncItem = {
 
 /** What came from TAK belongs to its senders, and what has no place is on no map. */
 export const isSynced = ({ id, latlng, latlngs }: MapObject): boolean =>
-  !String(id).startsWith('tak:') && Boolean(latlng || latlngs?.length);
+  !isFromTak(id) && Boolean(latlng || latlngs?.length);
 
 export const toCloudItemData = (item: MapObject): Partial<MapObject> => pickFields(item, 'cloud');
 

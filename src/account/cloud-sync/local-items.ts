@@ -2,6 +2,7 @@
 import { makeRandomId } from '../../core/random-id';
 import { kvStore } from '../../core/storage/key-value-store';
 import { findObject, mapObjects } from '../../objects/store/object-store';
+import { isFromTak } from '../../objects/store/own-tak-ids';
 import { isAllSaved, loadMapItems, persistMapItems } from '../../objects/store/persistence';
 import { applyRemoteItem, removeRemoteObject } from '../../objects/store/remote-merge';
 import { itemTombstones } from '../../objects/store/tombstones';
@@ -21,7 +22,8 @@ export const localItems: SyncedItems = {
     const item = findObject(id);
     return item && isSynced(item) ? item : undefined;
   },
-  deletedAt: (id) => (itemTombstones.isByOthers(id) ? null : itemTombstones.get(id)),
+  /** Only its senders would tell that a TAK drawing is back. */
+  deletedAt: (id) => (isFromTak(id) || itemTombstones.isByOthers(id) ? null : itemTombstones.get(id)),
   isLost: itemTombstones.isByOthers,
   bury: itemTombstones.bury,
   apply(record) {

@@ -397,6 +397,17 @@ test('one file that is imported on both devices is there once, and every clue na
   }
 });
 
+test('what a TAK user deletes is for the TAK links to tell: the account never hears when it is drawn again', async () => {
+  const service = createAccountService();
+  const [phone, laptop] = apps.map((app) => createDevice(app, service));
+  for (const { change, app } of [phone, laptop]) {
+    await change(() => app.applyRemoteItem({ id: 'tak:a', latlng: { lat: 46, lng: 8 }, updatedAt: start }, 'tak'));
+  }
+  await phone.change(() => phone.app.removeRemoteObject('tak:a', 'tak'));
+  for (const device of [phone, laptop]) await device.sync();
+  expect([phone, laptop].map(({ app }) => app.mapObjects().length)).toEqual([0, 1]);
+});
+
 test('what others delete while the user is signed out comes back; what the user deletes is deleted', async () => {
   const service = createAccountService();
   const [tablet, phone] = apps.map((app, index) => createDevice(app, service, index * 600_000));

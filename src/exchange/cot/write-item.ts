@@ -8,7 +8,7 @@ import { readTakType } from '../../objects/store/field-readers';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
 import { kindOf } from '../../objects/store/object-kinds';
-import { sanitizeUidPart } from '../../objects/store/own-tak-ids';
+import { isFromTak, sanitizeUidPart } from '../../objects/store/own-tak-ids';
 import { itemVertices, objectPoint } from '../formats/item-shapes';
 import { toCotColor } from './colors';
 import { writeEmbeddedItem } from './embedded-item';
@@ -157,7 +157,7 @@ const leastPerPoint = 24;
 
 /** The event as the links send it. One that goes to a single device (`isDirect`) always has the whole record. */
 export function objectCotXml(item: MapObject, isDirect: boolean, sender: ItemSender, now = Date.now()): string | null {
-  if (String(item.id).startsWith('tak:')) return mapObjectToCotXml(item, sender, now);
+  if (isFromTak(item.id)) return mapObjectToCotXml(item, sender, now);
   const isSurelyLong = (item.latlngs?.length ?? 0) * leastPerPoint > longestShared;
   if (isDirect || !isSurelyLong) {
     const event = mapObjectToCotXml(item, { ...sender, quarl: toRecord(item, now) }, now);

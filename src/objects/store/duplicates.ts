@@ -7,7 +7,7 @@ import { writeItems } from './local-changes';
 import type { MapObject, ObjectId } from './map-object';
 import { isAssignmentKind } from './object-kinds';
 import { currentObjects, dropObjects, findObject, mapObjects } from './object-store';
-import { dropOwnTakEchoes } from './own-tak-ids';
+import { dropOwnTakEchoes, isFromTak } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
 import { deletionOf, publishChange } from './publishing';
 
@@ -18,7 +18,7 @@ const byIdText = (a: MapObject, b: MapObject): number => (String(a.id) < String(
 
 /** Items of the same fingerprint. Those from TAK belong to their senders and are left alone. */
 export function groupDuplicateObjects(items: readonly MapObject[]): DuplicateGroup[] {
-  const own = items.filter(({ id }) => !String(id).startsWith('tak:'));
+  const own = items.filter(({ id }) => !isFromTak(id));
   const similar = [...groupBy(own, roughFingerprint).values()].filter((group) => group.length > 1);
   const same = similar.flatMap((group) => [...groupBy(group, (item) => objectFingerprint(item)).values()]);
   return same

@@ -6,6 +6,9 @@ import { moduleState } from '../../core/module-state';
 import type { MapObject, ObjectId } from './map-object';
 import { mapObjects, storeRevision } from './object-store';
 
+/** What was drawn on a TAK device belongs to its senders. */
+export const isFromTak = (id: ObjectId): boolean => String(id).startsWith('tak:');
+
 /** The form that an id has inside of a uid. */
 export const sanitizeUidPart = (id: ObjectId): string => String(id).replace(/[^A-Za-z0-9_-]/g, '-');
 

@@ -6,7 +6,7 @@ import type { MapObject, ObjectId } from './map-object';
 import { compareLooks, itemFields } from './object-fields';
 import { createMapObject, dropObjects, findObject } from './object-store';
 import { keepOwnFields } from './own-fields';
-import { extractOwnObjectId, isOwnTakEcho } from './own-tak-ids';
+import { extractOwnObjectId, isFromTak, isOwnTakEcho } from './own-tak-ids';
 import { scheduleObjectsSave } from './persistence';
 import { deletionOf } from './publishing';
 import { sanitizeMapObject } from './sanitize-object';
@@ -84,9 +84,8 @@ export const applyRemoteItem = (outside: unknown, source: MergeSource): void =>
 
 type RemoteDeletion = { id: ObjectId; time?: number };
 
-/** The account decides about the items that it has. It has none of TAK devices. */
-const isDecided = (id: ObjectId, source: MergeSource): boolean =>
-  source === 'account' && !String(id).startsWith('tak:');
+/** The account decides about the items that it has. Of TAK devices it has old deletions alone, from earlier versions. */
+const isDecided = (id: ObjectId, source: MergeSource): boolean => source === 'account' && !isFromTak(id);
 
 /** The item, if this deletes it. What has changed after a deletion stays. */
 function takeDeletion({ id, time: deletedAt }: RemoteDeletion, source: MergeSource) {

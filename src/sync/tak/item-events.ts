@@ -10,6 +10,7 @@ import { wait } from '../../core/timing';
 import { buildCotDeleteXml, itemUid, objectCotXml } from '../../exchange/cot/write-item';
 import type { ObjectId } from '../../objects/store/map-object';
 import { findObject, mapObjects } from '../../objects/store/object-store';
+import { isFromTak } from '../../objects/store/own-tak-ids';
 import { itemTombstones } from '../../objects/store/tombstones';
 import { isCotLinkOpen, linkOpenings, relayCotToTakLinks, type TeamLink } from '../links/link-list';
 import { ownTakFields, ownTakUid } from './own-tak';
@@ -36,8 +37,6 @@ const state = moduleState(() => ({
   greetedAt: new Map<string, number>(),
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
 }));
-
-const isFromTak = (id: ObjectId): boolean => String(id).startsWith('tak:');
 
 function queueChange(id: ObjectId, isDeletion: boolean): void {
   if (isDeletion && isFromTak(id)) return;
