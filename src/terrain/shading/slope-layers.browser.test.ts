@@ -85,6 +85,15 @@ test('without a network the shading is made of saved elevation, and refused when
   expect((await colorOf('angle')).color).toEqual(close(yellow));
 });
 
+test('a shading that was on is back after a start without a network, and says that elevation is missing', async () => {
+  goOffline();
+  answerRequests(() => Promise.reject(new TypeError('Failed to fetch')));
+  settings.overlayState.slopeAngle = { on: true };
+  await toggleSlopeAngle(true);
+  expect(isOverlayOnMap('slopeAngle')).toBe(true);
+  await eventually(() => expect(legend()).toContain('Elevation is missing'));
+});
+
 test('elevation that was saved while the shading was on serves it when the network is gone', async () => {
   serveSlope(32);
   await toggleSlopeAngle(true);

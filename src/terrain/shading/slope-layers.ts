@@ -110,7 +110,8 @@ async function showShading(key: ShadingKey): Promise<boolean> {
   state.wanted.add(key);
   const hasElevation = await ensureComputedDem();
   if (!state.wanted.has(key)) return false;
-  if (!hasElevation) {
+  // One that was on stays on: tiles that were seen show, and the legend says that others are missing.
+  if (!hasElevation && !isOverlayOn(key)) {
     showToast(shadings[key].refusal(), { type: 'warn', duration: 5000 });
     return false;
   }
