@@ -123,7 +123,9 @@ export class SyncCycle {
   async #noteArranged(): Promise<void> {
     if (this.#arranged.size === 0) return;
     const { known } = this.#state;
-    for (const id of this.#arranged) known.set(id, { v: 0, h: '', ...known.get(id), own: true });
+    for (const id of this.#arranged) {
+      if (this.items.find(id)) known.set(id, { v: 0, h: '', ...known.get(id), own: true });
+    }
     this.#arranged.clear();
     this.#changedAt ??= performance.now();
     await this.#store();
