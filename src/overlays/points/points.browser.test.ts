@@ -307,7 +307,11 @@ test('an import that the user stops doesn’t make the rest of its area count as
     return add(...entry);
   };
   const peaks = Array.from({ length: 2001 }, (_, id) => peak(id));
-  await importFile(await writePoiFile({ peaks: { boxes: ['46,8,47,9'], features: peaks } }));
+  const file = await writePoiFile({ peaks: { boxes: ['46,8,47,9'], features: peaks } });
+  await importFile(new Blob([(await file.text()).replace(/"checksum":"\w+"/, '"checksum":"0"')]));
+  // The question about the checksum holds it up until the button is there.
+  await eventually(() => expect(document.querySelector('#poiImportToast button')).not.toBeNull());
+  await answerDialog('Import anyway');
   await eventually(() => expect(features.size).toBe(2000));
   await eventually(() => expect(document.getElementById('poiImportToast')?.textContent?.trim()).toBeFalsy());
   expect(boxes.size).toBe(0);
