@@ -19,8 +19,7 @@ import { fillDefaultCallsign, joinSyncSession, setSessionCode } from './join-for
 export async function copySyncCode(): Promise<void> {
   const code = getSessionCode();
   if (!code) return;
-  if (await copyText([code, localNetworkAdvice()].join('\n').trim()))
-    showToast(translateText('Session code copied: {code}', { code }));
+  if (await copyText(code)) showToast(translateText('Session code copied: {code}', { code }));
   else showToast(translateText('Code: {code}', { code }), { type: 'warn' });
 }
 
