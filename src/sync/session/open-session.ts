@@ -31,6 +31,9 @@ type Payload = Record<string, unknown>;
 const gatheringTime = 50;
 const mostAtOnce = 500;
 
+/** Pages of members of which it is kept what they were sent. */
+const mostPages = 100;
+
 /** Those who hear what a relay is told. */
 const everybody = 'everybody';
 
@@ -42,6 +45,8 @@ export class OpenSession implements ChannelEvents {
   linkStatus: LinkStatus = 'connecting';
   /** What the others are still to get. Over a relay all hear the same; in a room nobody holds up the others. */
   readonly #queues = new Map<string, ItemQueue>();
+  /** What the queues have sent, also to those who have left the room. */
+  readonly #sent = new Map<string, Map<string, number>>();
   #channel: SessionChannel | undefined;
   #hasMet = false;
   #isClosed = false;
@@ -56,7 +61,10 @@ export class OpenSession implements ChannelEvents {
   }
 
   #addQueue(peer: string): ItemQueue {
-    const queue = new ItemQueue(async (type, payload) => this.#channel?.deliver(type, payload, peer));
+    const sent = this.#sent.get(peer) ?? new Map<string, number>();
+    this.#sent.set(peer, sent);
+    if (this.#sent.size > mostPages) this.#sent.delete([...this.#sent.keys()][0]);
+    const queue = new ItemQueue(async (type, payload) => this.#channel?.deliver(type, payload, peer), sent);
     this.#queues.get(peer)?.clear();
     this.#queues.set(peer, queue);
     return queue;
