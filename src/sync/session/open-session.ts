@@ -42,6 +42,7 @@ type Arrival = { type: 'obj' | 'del'; payload: Payload; from: string };
 export class OpenSession implements ChannelEvents {
   readonly code: string;
   readonly transport: SavedSyncSession['transport'];
+  readonly #joinedAt: number;
   linkStatus: LinkStatus = 'connecting';
   /** What the others are still to get. Over a relay all hear the same; in a room nobody holds up the others. */
   readonly #queues = new Map<string, ItemQueue>();
@@ -54,8 +55,9 @@ export class OpenSession implements ChannelEvents {
   #arrived: Arrival[] = [];
   #taking: ReturnType<typeof setTimeout> | undefined;
 
-  constructor({ code, transport }: Pick<SavedSyncSession, 'code' | 'transport'>) {
+  constructor({ code, transport, joinedAt = Date.now() }: Pick<SavedSyncSession, 'code' | 'transport' | 'joinedAt'>) {
     this.code = code;
+    this.#joinedAt = joinedAt;
     this.transport = transport;
     if (transport === 'lan') this.#addQueue(everybody);
   }
@@ -110,19 +112,22 @@ export class OpenSession implements ChannelEvents {
     for (const queue of this.#queues.values()) queue.add(id, isDeletion);
   }
 
+  /** `memberFor`, in milliseconds, tells those who have joined later what to make up for. */
+  #introduction = () => ({ ...ownMember(), memberFor: Date.now() - this.#joinedAt });
+
   sendPosition(position: OwnPosition): void {
-    this.send('pos', { ...ownMember(), ...position });
+    this.send('pos', { ...this.#introduction(), ...position });
   }
 
   /** `answer` says that nobody needs to answer. */
   introduce(answer?: true): void {
-    this.send('hi', { ...ownMember(), session: this.code, ...(answer && { answer }) });
+    this.send('hi', { ...this.#introduction(), session: this.code, ...(answer && { answer }) });
   }
 
   onMeet(peer?: string): void {
     if (peer) {
       addSyncPeer(peer);
-      this.send('hi', ownMember(), peer);
+      this.send('hi', this.#introduction(), peer);
       sayAgain(sessionPlace(this));
       this.#addQueue(peer).addAll();
       return;

@@ -73,10 +73,12 @@ export async function joinTeamSession(options: JoinOptions): Promise<string> {
 
   const { role = '', color, team = '' } = options;
 
-  const session = new OpenSession({ code, transport });
+  const saved = loadSavedSession();
+  const isOther = saved?.code !== code;
+  const joinedAt = (!isOther && saved.joinedAt) || Date.now();
+  const session = new OpenSession({ code, transport, joinedAt });
   const ending = endSessions();
   state.joining = session;
-  const isOther = loadSavedSession()?.code !== code;
   if (isOther) removeAllPeers();
   teamEvents.status.tell();
   await Promise.all([ending, settleOwnPeerId()]);
@@ -86,7 +88,7 @@ export async function joinTeamSession(options: JoinOptions): Promise<string> {
   await openOrEnd(session, bridgeUrl);
   if (isOther) forgetSession(); // only now: the app can come back to it when this one can't be joined
   state.running = session;
-  saveSyncSession({ code, transport, bridgeUrl, ...teamSyncIdentity, isGpsOff: options.isGpsOff });
+  saveSyncSession({ code, transport, bridgeUrl, ...teamSyncIdentity, joinedAt, isGpsOff: options.isGpsOff });
   teamEvents.status.tell();
   return code;
 }
