@@ -15,6 +15,7 @@ function addLink(place: string) {
     place: () => place,
     status: () => link.status,
     hearsCot: false,
+    keepsForMembers: () => place === 'near',
     sendChat: ({ content }, onHeard) => take(content, onHeard),
     sendCot: take,
   });
@@ -75,6 +76,16 @@ test('those who come back one by one within a minute hear it too, and whoever co
   vi.advanceTimersByTime(minute / 2);
   sayAgain('near');
   expect(near.turn('open')).toEqual([]);
+});
+
+test('the chat that is kept for members pushes out nothing that nobody has heard elsewhere', () => {
+  near.turn('open');
+  away.turn('reconnecting');
+  for (let count = 0; count < 120; count++) {
+    send(`text ${count}`);
+    near.hear();
+  }
+  expect(away.turn('open')).toHaveLength(120);
 });
 
 test('nothing waits for longer than a day, nor for a place that the user has left', () => {

@@ -32,7 +32,7 @@ const gatheringTime = 50;
 const mostAtOnce = 500;
 
 /** Pages of members of which it is kept what they were sent. */
-const mostPages = 100;
+const mostPages = 50;
 
 /** Those who hear what a relay is told. */
 const everybody = 'everybody';
