@@ -297,8 +297,10 @@ test('the notes of an imported track name the times between its segments, in whi
     `<trkseg>${times.map((time, index) => `<trkpt lat="46" lon="${index}"><time>${time}</time></trkpt>`).join('')}</trkseg>`;
   const day = '2026-07-01';
   const segments = [
+    segment(''),
     segment(`${day}T10:00:00Z`, `${day}T10:10:00`),
     segment(`${day} 10:10:20`, `${day}T13:00:00+02:00`),
+    segment(''),
     segment(`${day}T12:30:00.5Z`, `${day}T13:00:00Z`),
   ];
   const [track] = readGpxText(`<gpx><trk><desc>Sweep</desc>${segments.join('')}</trk></gpx>`).items;

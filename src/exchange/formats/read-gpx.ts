@@ -34,7 +34,8 @@ function timesOf(points: Element[]): { startedAt?: number; endedAt?: number } {
 
 /** Between its segments, a track has no positions. Times are told in minutes: shorter gaps would fill the notes. */
 function gapNotes(track: Element): string {
-  const segments = findElements(track, 'trkseg').map((segment) => readTimes(findElements(segment, 'trkpt')));
+  const all = findElements(track, 'trkseg').map((segment) => readTimes(findElements(segment, 'trkpt')));
+  const segments = all.filter((times) => times.length > 0);
   const gaps = segments.slice(1).flatMap(([to], index): [from: number, to: number][] => {
     const from = segments[index].at(-1);
     return from && to - from >= 60_000 ? [[from, to]] : [];
