@@ -45,6 +45,10 @@ const longestUnstored = 30_000;
 const fullPause = 600_000;
 /** Milliseconds after which a pull lets changes go out. */
 const sendPause = 1500;
+/** Items that go out before an answer is looked at. */
+const sentMeanwhile = 100;
+/** Milliseconds of sending after which the service is asked for news. */
+const longestDeaf = 5000;
 /** Points. What people draw has fewer. */
 const longLine = 100;
 
@@ -192,7 +196,10 @@ export class SyncCycle {
     }
   }
 
-  /** An answer can take minutes, also one with what was sent from here. A find doesn't wait for it. */
+  /**
+   * An answer can take minutes, also one with what was sent from here. A find doesn't wait for it, but tracks do: what
+   * comes would have to wait for them.
+   */
   async #sendMeanwhile<Answer>(request: Promise<Answer>): Promise<Answer> {
     let isComing = true;
     const answer = request.finally(() => {
@@ -200,7 +207,8 @@ export class SyncCycle {
     });
     while (isComing) {
       await Promise.race([answer, wait(sendPause)]);
-      if (isComing && this.#changed.size > 0) await this.pushLocalChanges(this.#changed).catch(() => {}); // still due
+      const ids = [...this.#changed].filter((id) => !this.#isLong(id)).slice(0, sentMeanwhile);
+      if (isComing && ids.length > 0) await this.pushLocalChanges(new Set(ids)).catch(() => {}); // still due
     }
     return answer;
   }
@@ -224,7 +232,7 @@ export class SyncCycle {
     if (!isTaken) this.#due.add(id);
   }
 
-  /** Tells whether anything was sent. */
+  /** Tells whether anything was sent since the service was last asked for news. */
   async pushLocalChanges(ids: ReadonlySet<string> = this.#due): Promise<boolean> {
     if (Date.now() >= this.#tooMuch.until) {
       for (const id of this.#tooMuch.ids) this.#due.add(id);
@@ -232,26 +240,34 @@ export class SyncCycle {
     /** Taken from what is due, and not yet agreed on. */
     const open = new Set<string>();
     let isSent = false;
+    let askedAt = performance.now();
     try {
       for (;;) {
         const batch = await this.#takeBatch(ids, open);
         if (batch.length === 0) return isSent;
         isSent = true;
         await this.#send(batch, open);
+        if (ids !== this.#due || performance.now() - askedAt < longestDeaf) continue;
+        await this.pullRemoteChanges();
+        isSent = false;
+        askedAt = performance.now();
       }
     } finally {
       for (const id of open) this.#due.add(id);
     }
   }
 
+  #isLong(id: string): boolean {
+    return (this.items.find(id)?.latlngs?.length ?? 0) > longLine;
+  }
+
   /** Tracks come last: a find doesn't wait for those that were imported before it. */
   async #takeBatch(ids: ReadonlySet<string>, open: Set<string>): Promise<PlannedPush[]> {
     const batch: PlannedPush[] = [];
-    const isLong = (id: string): boolean => (this.items.find(id)?.latlngs?.length ?? 0) > longLine;
     const pause = startSlices();
     // What changes again while it is sent waits for the next time.
     const due = [...ids].filter((id) => this.#due.has(id) && !open.has(id));
-    for (const id of [...due.filter((id) => !isLong(id)), ...due.filter(isLong)]) {
+    for (const id of [...due.filter((id) => !this.#isLong(id)), ...due.filter((id) => this.#isLong(id))]) {
       await pause();
       const planned = this.#plan(id);
       if (planned && !fitsBatch(batch, planned)) break;
