@@ -7,8 +7,10 @@ import { createPluginManager } from '../plugins/running';
 import { drawUnsavedMark } from '../ui/unsaved-mark';
 
 showUnsavedMark.connect(drawUnsavedMark);
-makeRoom.connect(async () => {
-  const hasForgotten = await (await import('../objects/store/own-fields')).forgetOwnFields();
-  return (await (await import('../offline/tiles/tile-budget')).makeRoomForItems()) || hasForgotten;
-});
+
+const ownFields = () => import('../objects/store/own-fields');
+makeRoom.connect(
+  async () =>
+    (await (await ownFields()).forgetOwnFields()) || (await import('../offline/tiles/tile-budget')).makeRoomForItems(),
+);
 createPluginManager.connect(async () => (await import('./plugins')).startPluginHost());
