@@ -7,6 +7,7 @@
  * What can't be read is looked for in the second copy. What isn't there doesn't keep the rest from the map: the next save
  * puts it aside, under keys of its own.
  */
+import { hook } from '../../core/hook';
 import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import type { Receipts } from '../../core/storage/journal';
@@ -57,6 +58,8 @@ const state = moduleState(() => ({
   stored: { texts: new Map(), parts: new Map() } as Stored,
   /** Entries of other pages that this one has read, and not yet stored. */
   left: [] as LeftEntry[],
+  /** Until it ends, the stored items must stay. */
+  keeping: undefined as Promise<void> | undefined,
   /** What the next save puts aside. */
   damaged: new Map<string, unknown>(),
 }));
@@ -180,6 +183,9 @@ function takeDeletions(left: readonly LeftEntry[], objects: readonly MapObject[]
   for (const [id, time] of waiting) if (!there.has(id)) itemTombstones.bury(id, time);
 }
 
+/** The next save removes what others had deleted when the last page ended, also what only this device has of it. */
+export const keepLeftFields = hook(async (_stored: readonly MapObject[]): Promise<void> => {});
+
 const noItems: ItemLists = { objects: [], folders: [], periods: [] };
 
 /**
@@ -194,7 +200,9 @@ export async function readItems(withLeft: boolean): Promise<{ known: ItemLists; 
   const left = withLeft ? await readLeftEntries(stored.head?.receipts) : [];
   if (stored === known && left.length === 0) return null;
   const knownLists = isLost(known, stored) ? noItems : listsOf(known);
-  const storedLists = left.reduce(putEntry, listsOf(stored));
+  const lists = listsOf(stored);
+  if (left.some(({ content }) => content.deleted.length > 0)) state.keeping = keepLeftFields(lists.objects);
+  const storedLists = left.reduce(putEntry, lists);
   takeDeletions(left, storedLists.objects);
   const found = stored.texts.get(headKey);
   if (found != null && !isList(found)) state.damaged.set(headKey, found);
@@ -283,6 +291,7 @@ async function describe({ objects, folders, periods }: ItemLists, known: Stored)
  * read first.
  */
 export async function writeItems(lists: ItemLists): Promise<'written' | 'unchanged' | 'outdated'> {
+  await state.keeping;
   const { stored: before, left } = state;
   const damaged = new Map(state.damaged);
   const last = lastEntry();

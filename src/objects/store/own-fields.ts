@@ -4,6 +4,7 @@
  */
 import { attempt } from '../../core/error-log';
 import { moduleState } from '../../core/module-state';
+import { openJournal } from '../../core/storage/journal';
 import { kvStore, type StoreStep } from '../../core/storage/key-value-store';
 import { itemFeed } from './item-feed';
 import { commitChange, writeItems } from './local-changes';
@@ -29,6 +30,9 @@ const state = moduleState(() => ({ kept: new Set<string>() }));
 const forget = (ids: readonly ObjectId[]): Promise<unknown> =>
   kvStore.runStep((step) => Promise.all(ids.map((id) => step.remove(keyOf(id)))));
 
+/** The items of which something is being stored: the page can end before it is. */
+const journal = openJournal('quarlith_keeping.');
+
 /** For items that others delete. */
 export function keepOwnFields(items: readonly MapObject[]): void {
   const kept = items.map((item) => ({ id: item.id, fields: missingOwnFields({}, item) }));
@@ -38,7 +42,19 @@ export function keepOwnFields(items: readonly MapObject[]): void {
   const store = async (step: StoreStep) => {
     for (const { id, fields } of own) await step.put(keyOf(id), { ...(await step.get<Fields>(keyOf(id))), ...fields });
   };
-  void attempt('keep-own-fields', () => kvStore.runStep(store));
+  const { key } = journal.add(own.map(({ id }) => String(id)));
+  void attempt('keep-own-fields', async () => {
+    await kvStore.runStep(store);
+    await journal.remove(key);
+  });
+}
+
+/** For stored items that the next save deletes, because others had done so when the last page ended. */
+export async function keepLeft(stored: readonly MapObject[]): Promise<void> {
+  const left = await journal.readLeft();
+  const ids = new Set(left.flatMap(({ content }) => content));
+  keepOwnFields(stored.filter(({ id }) => ids.has(String(id))));
+  await journal.removeStored({}, left);
 }
 
 /** What was kept is forgotten once the items are stored with it. */
