@@ -3,12 +3,14 @@ import { expect, test } from 'vitest';
 import { services } from '../../core/services';
 import { settings } from '../../core/settings/settings';
 import { overlayLayers } from '../../map/basemaps/layer-catalogue';
+import { switchOverlay } from '../../map/overlays/overlay-switch';
 import { noteFailedTile } from '../../map/renderer/failed-tiles';
 import legendMarkup from '../../terrain/shading/map-legend.html?raw';
 import { eventually } from '../../testing/eventually';
 import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { initOverlayLayers } from '../overlay-layers';
 import { followIncompleteOverlays } from './incomplete-overlays';
+import './refresh-layers-panel';
 
 test('overlays that are on and lack something in view are named on the map until they are whole', async () => {
   document.body.insertAdjacentHTML('beforeend', legendMarkup);
@@ -30,7 +32,8 @@ test('overlays that are on and lack something in view are named on the map until
     expect(note()).toBe('Not fully shown here: Weather radar (NEXRAD), Flood zones (FEMA), Active wildfires (NIFC)'),
   );
 
-  settings.overlayState.wildfire = { on: false };
+  switchOverlay('wildfire', false); // nothing changes on the map
+  expect(note()).toBe('Not fully shown here: Weather radar (NEXRAD), Flood zones (FEMA)');
   overlayLayers.get('nexradRadar')?.remove();
   map.jumpTo({ zoom: 14 });
   await eventually(() => expect(document.getElementById('mapLegend')?.hidden).toBe(true));

@@ -10,12 +10,14 @@ import { removeSmallMap, showSmallMap } from '../../testing/small-map';
 import { initOverlayLayers } from '../overlay-layers';
 import { applyConnectivityChange, followClock } from './live-overlays';
 
+/** It draws nothing. */
+const bareMap = { getLayersOrder: () => [], getSource: () => undefined, getZoom: () => 10 } as unknown as MapView;
+
 test('live overlays leave the map with the network, which is said once, and come back if they are still switched on', () => {
-  const map = { getLayersOrder: () => [] } as unknown as MapView;
-  setCurrentMap(map);
+  setCurrentMap(bareMap);
   for (const key of ['smoke', 'wildfire', 'hillshade']) {
     const layer = createTileLayer('');
-    layer.addTo(map);
+    layer.addTo(bareMap);
     overlayLayers.set(key, layer);
     settings.overlayState[key] = { on: true };
   }
@@ -39,7 +41,7 @@ test('live overlays leave the map with the network, which is said once, and come
 });
 
 test('live overlays that the start left out come when the network was back before anyone listened', () => {
-  setCurrentMap({ getLayersOrder: () => [] } as unknown as MapView);
+  setCurrentMap(bareMap);
   const layer = createTileLayer('');
   overlayLayers.set('nexradRadar', layer);
   settings.overlayState.nexradRadar = { on: true };

@@ -5,12 +5,14 @@ import { renderMapLegend } from '../../terrain/shading/map-legend';
 import { fitWords } from '../../ui/fit-words';
 import { renderStyleTweakList } from '../tweaks/tweak-list';
 import { drawActiveLayers } from './active-layers';
+import { nameIncomplete } from './incomplete-overlays';
 import { drawOverlaySwitches } from './overlay-switches';
 
 export function refreshLayersPanel(): void {
   renderStyleTweakList();
   drawOverlaySwitches();
   hooks.redrawBaseLayerStack();
+  nameIncomplete();
   renderMapLegend();
   drawActiveLayers();
   const panel = document.getElementById('layersPanel');
