@@ -28,6 +28,8 @@ type Tile = {
 type TileManager = {
   _inViewTiles: { getAllIds(): string[]; getTileById(id: string): Tile };
   _outOfViewCache: { filter(keep: (tile: Tile) => boolean): void };
+  /** Its source is described: there are addresses to ask for tiles. */
+  _sourceLoaded: boolean;
   _reloadTile(id: string, state: 'loading' | 'expired'): Promise<void>;
   constructor: { maxOverzooming?: unknown };
   getSource?(): { type?: string; maxzoom?: number };
@@ -198,12 +200,16 @@ export function _tuneTileCoverage(profile: DeviceProfile): void {
 }
 
 /** The ground keeps its shape until the new tiles are there. */
-export function changeElevationSource(map: MapView, id: string, { url, encoding }: RasterDEMSourceSpecification): void {
+export function changeElevationSource(map: MapView, id: string, options: RasterDEMSourceSpecification): void {
   const source = map.getSource<RasterDEMTileSource>(id);
-  if (!source || !url || source.url === url) return;
-  // The renderer would keep what the description of the new tiles doesn't say: an archive's bounds would cut off the rest.
-  Object.assign(source, { bounds: undefined, tileBounds: undefined, encoding: encoding ?? source.encoding });
-  source.setUrl(url);
+  const manager = internalsOf(map).style?.tileManagers?.[id];
+  if (!source || !manager || !options.url || source.url === options.url) return;
+  // As a new source has it. The renderer would keep what the new description doesn't say, such as an archive's bounds, and
+  // until it is there, ask the old address for the tiles of each new view.
+  Object.assign(source, { tiles: undefined, bounds: undefined, tileBounds: undefined, minzoom: 0, maxzoom: 22 });
+  Object.assign(source, { _options: { ...options }, encoding: options.encoding ?? 'mapbox' });
+  manager._sourceLoaded = false;
+  source.setUrl(options.url);
 }
 
 /** Weak devices draw the ground of the 3D terrain on smaller textures. */
