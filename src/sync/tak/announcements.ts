@@ -45,7 +45,8 @@ export function announceDetection(detection: TakContact): void {
 
 export function announceEmergency(call: TakContact): void {
   const title = translateText('Emergency call: {name}', { name: call.callsign || call.uid });
-  const text = [isSeenEarlier(call) && lastSeenText(call.ts), call.remarks].filter(Boolean).join(' · ');
+  const place = !Number.isFinite(call.lat) && translateText('Position unknown');
+  const text = [place, isSeenEarlier(call) && lastSeenText(call.ts), call.remarks].filter(Boolean).join(' · ');
   announceNotice({ title, text, tag: `emergency:${call.uid}`, lat: call.lat, lon: call.lon, isUrgent: true });
   showAndroidNotification(title, text, call.uid);
 }

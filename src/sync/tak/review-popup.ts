@@ -7,6 +7,7 @@ import { moduleState } from '../../core/module-state';
 import { isEmergencyCall } from '../../exchange/cot/cot-record';
 import { openMapPopup } from '../../map/drawing/map-popup';
 import { html, nothing } from '../../ui/markup';
+import { removeNotifyCard } from '../chat/notice-cards';
 import { findTakContact, removeContact, type TakContact } from './contacts';
 import { getDetectionReview, type Verdict } from './reviews';
 import './review-popup.css';
@@ -53,6 +54,7 @@ async function decide(contact: TakContact, verdict: Verdict): Promise<void> {
 function dismissCall(uid: string): void {
   state.popup?.remove();
   removeContact(uid);
+  removeNotifyCard(`emergency:${uid}`);
 }
 
 const reviewButtons = (contact: TakContact) =>

@@ -114,7 +114,7 @@ function contactList(isConnected: boolean) {
 }
 
 function contactRow(contact: TakContact) {
-  const { callsign, uid, frozen, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
+  const { callsign, uid, frozen, lat, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
   const name = callsign || uid;
   if (isFriendlyTrack(contact)) {
     const dot = html`<span class="sync-color" style="background:#00e5ff"></span>`;
@@ -126,9 +126,14 @@ function contactRow(contact: TakContact) {
     thermal == null ? '' : `T:${percent(thermal)}`,
     camera == null ? '' : `AF:${percent(camera)}`,
   ];
-  const details = [scores.filter(Boolean).join(' '), remarks?.slice(0, 40)].filter(Boolean).join(' · ');
+  const details = [
+    !Number.isFinite(lat) && translateText('Position unknown'),
+    frozen && lastSeenText(ts),
+    scores.filter(Boolean).join(' '),
+    remarks?.slice(0, 40),
+  ];
   const mark = html`<span style="color:${detectionColor(contact)}">${icon('warning')}</span>`;
-  return listRow(mark, name, details);
+  return listRow(mark, name, details.filter(Boolean).join(' · '));
 }
 
 function detectionColor({ cot_type: type, score }: TakContact): string {
