@@ -1,4 +1,5 @@
 /** Map items as the account service keeps them: the newer version of an item wins, and a deletion is a version too. */
+import { hashText } from '../../core/hash-text';
 import { isRecord } from '../../core/is-record';
 import type { MapObject, ObjectId } from '../../objects/store/map-object';
 import { pickFields } from '../../objects/store/object-fields';
@@ -18,12 +19,7 @@ export const isSynced = ({ id, latlng, latlngs }: MapObject): boolean =>
 
 export const toCloudItemData = (item: MapObject): Partial<MapObject> => pickFields(item, 'cloud');
 
-/** FNV-1a of the text's code units, and its length. */
-export function hashCloudItem(text: string): string {
-  let hash = 0x811c9dc5;
-  for (let place = 0; place < text.length; place++) hash = Math.imul(hash ^ text.charCodeAt(place), 0x01000193);
-  return `${(hash >>> 0).toString(36)}:${text.length}`;
-}
+export const hashCloudItem = hashText;
 
 export const hashOf = (item: MapObject): string => hashCloudItem(JSON.stringify(toCloudItemData(item)));
 
