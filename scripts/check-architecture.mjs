@@ -21,6 +21,7 @@ const forbidden = [
     'fails in older browsers; use core/older-browsers',
     'core/older-browsers.ts',
   ],
+  [/\bResponse\.json\(/, 'fails on iOS 16; use new Response(JSON.stringify(…))', 'testing/'],
 ];
 
 const faults = [];
@@ -38,7 +39,7 @@ for (const file of modules) {
       if (layer >= 0 && imported && layerOf(join(dirname(file), imported)) > layer)
         faults.push(`${place} imports upward: ${imported}`);
       for (const [pattern, reason, exception] of forbidden) {
-        if (pattern.test(line) && file !== exception) faults.push(`${place} ${reason}`);
+        if (pattern.test(line) && !(exception && file.startsWith(exception))) faults.push(`${place} ${reason}`);
       }
     });
 }
