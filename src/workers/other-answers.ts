@@ -3,7 +3,7 @@ import { readInTime } from '../core/cache-patience';
 import { fetchData, isWebPage } from '../core/fetch-data';
 import { READABLE_TILE_CACHE_NAME, VECTOR_CHROME_CACHE_NAME } from '../core/tile-caches';
 import { wait } from '../core/timing';
-import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile } from './app-cache';
+import { CACHE_NAME, findAnyPage, findInstalledPage, isAppFile, isRealFile } from './app-cache';
 import { findKept, findKeptAnywhere, keep, keepTile, mayKeep, searchCaches, searchPatiently } from './kept-responses';
 import { isArchiveFile, isNoCacheApiHost } from './request-kind';
 import type { KeepAlive } from './tile-answer';
@@ -30,6 +30,15 @@ export async function answerVectorChrome(request: Request, keepAlive: KeepAlive)
   }
 }
 
+/** What a failing server says in place of a file would stay for as long as this version does. */
+async function fetchAsset(request: Request, file: string, keepAlive: KeepAlive): Promise<Response> {
+  const response = await fetchData(request);
+  if (!mayKeep(request, response)) return response;
+  const copy = response.clone();
+  keepAlive(isRealFile(file, copy).then((isReal) => isReal && keep(request, copy, CACHE_NAME)));
+  return response;
+}
+
 /** Built files have their content in their name: a copy that an earlier version kept is as good, and may be the last. */
 export async function answerBundledAsset(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const { origin, pathname } = new URL(request.url);
@@ -39,7 +48,7 @@ export async function answerBundledAsset(request: Request, keepAlive: KeepAlive)
     ? await readInTime(CACHE_NAME, () => searchCaches(new Request(address)))
     : await findKept(request, CACHE_NAME, address);
   if (kept) return kept;
-  return preferNetwork(fetchAndKeep(request, CACHE_NAME, keepAlive), () => findKeptAnywhere(new Request(address)));
+  return preferNetwork(fetchAsset(request, pathname, keepAlive), () => findKeptAnywhere(new Request(address)));
 }
 
 function refuseNothing(copy: Response | undefined): Response {

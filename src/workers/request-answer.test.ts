@@ -67,6 +67,7 @@ test.each([
   ['a whole map of another host', 'https://example.test/alps.MBTILES', {}, {}],
   ['a weather forecast', 'https://api.open-meteo.com/v1/forecast', {}, {}],
   ['a failure', 'https://example.test/feed', {}, { status: 500 }],
+  ['what a failing server says in place of a style of the app', `${origin}/styles/plain.json`, {}, {}],
 ] as [string, string, RequestInit, ResponseInit][])('%s isn’t kept', async (_, url, options, response) => {
   const { answers, caches, listKept } = surroundWorker({ [url]: [say('answer', response)] });
   expect(await (await ask(url, options)).text()).toBe('answer');
