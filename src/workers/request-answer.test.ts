@@ -78,20 +78,23 @@ test.each([
 
 const signIn = say('<!doctype html>Sign in', { headers: { 'Content-Type': 'text/html' } });
 
+const report = say('{"error":"busy"}', { headers: { 'Content-Type': 'application/json' } });
+
 test.each([
   ['a tile', tile],
+  ['a tile, or an error,', tile, report],
   ['the glyphs of another host', fontFile],
   ['the description of a service’s tiles', 'https://tiles.openfreemap.org/planet'],
   ['another file of the app’s host', `${origin}/maps/manifest.json`],
   ['an answer of another host', 'https://example.test/feed?zone=4'],
-])('a sign-in page that comes for %s isn’t kept, and a copy answers in its place', async (_, url) => {
+])('a sign-in page that comes for %s isn’t kept, and a copy answers in its place', async (_, url, answer = signIn) => {
   vi.stubGlobal('navigator', { onLine: false }); // not asked again
-  const { answers, caches, listKept } = surroundWorker({ [url]: [signIn] });
+  const { answers, caches, listKept } = surroundWorker({ [url]: [answer] });
   const lookAround = async () => (await caches.keys()).flatMap(listKept);
   await ask(url);
   expect(await lookAround()).toEqual([]);
-  await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, signIn()); // by an earlier version
-  answers[url] = [say('good'), signIn];
+  await (await caches.open(READABLE_TILE_CACHE_NAME)).put(url, answer()); // by an earlier version
+  answers[url] = [say('good'), answer];
   expect(await (await ask(url)).text()).toBe('good');
   expect(await (await ask(url)).text()).toBe('good');
 });
