@@ -28,9 +28,8 @@ export const gps = moduleState(() => ({
   heading: null as number | null,
 
   locationWatch: null as LocationWatchHandle | 'pending' | null,
-  /** The last accepted fix, and its time. */
+  /** The last accepted fix. */
   lastFix: null as PositionFix | null,
-  lastFixAt: 0,
   /** When the newest usable fix was taken, on both of `clocks`. */
   newestFixAt: null as number[] | null,
   /** The same of the fix that is shown: a newer one may have been too poor to replace it. */
