@@ -23,8 +23,8 @@ test('a new user finds their place, is followed while walking, and goes on there
 
   await page.getByRole('button', { name: 'Tap for heading-up mode' }).click();
   await page.mouse.move(100, 400);
-  await page.mouse.down();
-  await page.mouse.move(200, 500, { steps: 4 });
+  // At once: a press that rests for half a second hides the controls.
+  await Promise.all([page.mouse.down(), page.mouse.move(200, 500, { steps: 4 })]);
   await page.mouse.up();
   await expect(page.getByRole('button', { name: 'Tap to re-center' })).toBeVisible();
 

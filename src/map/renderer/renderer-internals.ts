@@ -293,6 +293,11 @@ export function moveWithoutFade(map: MapView): void {
   for (const end of ends) map.on(end, restore);
 }
 
+/** The renderer forgets the event of a single turn of the wheel: the zoom would look like a move of the app's. */
+export function nameWheelEvents(map: MapView): void {
+  map.on('wheel', ({ originalEvent }) => void Object.assign(map.scrollZoom, { _lastWheelEvent: originalEvent }));
+}
+
 function readRendererName(canvas: HTMLCanvasElement): void {
   try {
     const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl');
