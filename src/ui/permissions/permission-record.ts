@@ -41,8 +41,9 @@ export function markOnboarded(): void {
   if (!writeLastingText(onboardedKey, '1')) recordError('local storage refused the answer', 'perm/onboarded');
 }
 
-export const needsOnboarding = (): boolean =>
-  readLocalText(onboardedKey) === null && !readPermissionRecord().disclosureSeen;
+export const isOnboarded = (): boolean => readLocalText(onboardedKey) !== null;
+
+export const needsOnboarding = (): boolean => !isOnboarded() && !readPermissionRecord().disclosureSeen;
 
 /** An older version kept a flag alone. */
 export function migratePermissionRecord(): void {
