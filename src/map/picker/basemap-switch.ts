@@ -78,7 +78,7 @@ export function makeBaseCurrent(key: string): void {
 const findSavedMap = (id: string) => offlineArchives().find((record) => record.id === id);
 
 /** Leaves a view that the archive covers as it is. */
-function goToArchiveArea(record: ArchiveRecord): void {
+export function goToArchiveArea(record: ArchiveRecord): void {
   const map = currentMap();
   const { minLat, minLon, maxLat, maxLon } = tileAreaOf(record);
   if (!map || !(maxLat > minLat)) return;
