@@ -13,3 +13,14 @@ test.each([
   expect(label.style.fontSize).toMatch(size);
   expect(label.classList.contains('too-long')).toBe(isTooLong);
 });
+
+test('a word that lacks a part of a pixel stays whole', () => {
+  document.body.innerHTML =
+    '<div style="width: min-content; font: 20px monospace; overflow-wrap: break-word"><div class="tools-label">Sicht</div></div>';
+  const place = document.body.firstElementChild as HTMLElement;
+  const { width, height } = place.getBoundingClientRect();
+  place.style.width = `${width - 0.3}px`;
+  expect(place.offsetHeight).toBeGreaterThan(height);
+  fitWords(document);
+  expect(place.offsetHeight).toBeLessThanOrEqual(height);
+});
