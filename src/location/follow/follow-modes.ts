@@ -53,7 +53,7 @@ const state = moduleState(() => ({
   watched: null as MapView | null,
   lastCentre: null as LngLat | null,
   /** The map was on its way already when it began to follow. */
-  isEarlierMove: false,
+  isEarlierMove: true,
 }));
 
 /** Once for each map. */
