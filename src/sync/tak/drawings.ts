@@ -87,7 +87,9 @@ function hear(record: CotDetection, drawn: MapObject, changedAt: number, { isRep
   const told = Math.min(Date.parse(record.cot_time ?? '') || now, now);
   const isNews = isFromApp || (known.length > 0 && !isReplay);
   const version = { looks, time: isNews ? Math.max(told, changedAt + 1) : told };
-  state.versions.set(drawn.id, isFromApp ? [...known, version] : [version]);
+  // Who has it from a member is compared in the form that TAK devices get: rounded, and without what they alone tell.
+  const copy = { ...version, looks: describeLooks(throughTak(drawn) ?? drawn) };
+  state.versions.set(drawn.id, [...(isFromApp ? known : []), version, copy]);
   return version;
 }
 
@@ -122,7 +124,7 @@ linkOpenings.add(() => {
 });
 
 const deletionsKey = 'quarlith_tak_deletions';
-const mostDeletions = 500;
+const mostDeletions = 2000;
 
 function deletions(): Map<ObjectId, Deletion> {
   if (!state.deletions) {

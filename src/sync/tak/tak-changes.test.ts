@@ -86,8 +86,9 @@ function switchRelay(isUp: boolean): void {
 const uid = 'D-1';
 const id = `tak:${uid}`;
 
-/** Shows a marker as it was told last. `told` counts how often that was. */
-const tak = { name: '', isNear: true, told: 0, phones: new Map<App, (frame: TakFrame) => void>() };
+/** Shows a marker as it was told last, or more exactly where it was drawn. `told` counts how often that was. */
+const drawnAt = 'lat="46.123456789" lon="8.987654321"';
+const tak = { name: '', place: drawnAt, isNear: true, told: 0, phones: new Map<App, (frame: TakFrame) => void>() };
 
 function say(event: string, sender?: App): void {
   const data = encodeBase64Now(new TextEncoder().encode(event));
@@ -99,7 +100,7 @@ function say(event: string, sender?: App): void {
 function draw(name = tak.name): void {
   tak.name = name;
   say(
-    `<event uid="${uid}" type="b-m-p-s-m" time="${new Date().toISOString()}"><point lat="46" lon="8"/><detail><contact callsign="${name}"/></detail></event>`,
+    `<event uid="${uid}" type="b-m-p-s-m" time="${new Date().toISOString()}"><point ${tak.place}/><detail><contact callsign="${name}"/></detail></event>`,
   );
 }
 
@@ -116,6 +117,7 @@ const mesh = (app: App): TakMeshPlugin => ({
     if (!text.includes(` uid="${uid}"`)) return;
     tak.told++;
     tak.name = /<contact callsign="([^"]*)"/.exec(text)?.[1] ?? '';
+    tak.place = /<point (lat="[^"]*" lon="[^"]*")/.exec(text)?.[1] ?? '';
   },
   sendTcp: async () => {},
   presence: async () => {},
@@ -149,7 +151,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.stubGlobal('WebSocket', Line);
   random = createRandom(1);
-  Object.assign(tak, { isNear: true, told: 0 });
+  Object.assign(tak, { place: drawnAt, isNear: true, told: 0 });
   Object.assign(relay, { isUp: true, lines: [] });
   apps.forEach(start);
   await wait(1);
