@@ -4,6 +4,7 @@
  */
 import { host } from '../../core/host';
 import { moduleState } from '../../core/module-state';
+import { readLocalText } from '../../core/storage/local-text';
 
 const deviceKey = 'quarlith_local_id';
 const tabKey = 'quarlith_local_id_tab';
@@ -163,3 +164,6 @@ export function getOwnPeerId(): string {
   if (!state.id) use(chooseLocalPeerId({ shared: host().kind === 'web', isReload: wasReloaded() }));
   return state.id;
 }
+
+/** False for a further tab. */
+export const hasDeviceName = (): boolean => (readLocalText(deviceKey) ?? getOwnPeerId()) === getOwnPeerId();

@@ -7,6 +7,7 @@ import { applyRemoteItems, removeRemoteObjects } from '../../objects/store/remot
 import type { ChatMessage } from '../links/chat-message';
 import type { LinkStatus, OwnPosition } from '../links/link-list';
 import { sayAgain, sayMissed } from '../links/outbox';
+import { hasDeviceName } from '../links/peer-id';
 import { openRelayChannel } from '../links/relay-channel';
 import { openRoomChannel } from '../links/room-channel';
 import type { ChannelEvents, ReceivedType, SessionChannel, SyncMessageType } from '../links/session-channel';
@@ -115,8 +116,11 @@ export class OpenSession implements ChannelEvents {
     for (const queue of this.#queues.values()) queue.add(id, isDeletion);
   }
 
-  /** `memberFor`, in milliseconds, tells those who have joined later what to make up for. */
-  #introduction = () => ({ ...ownMember(), memberFor: Date.now() - this.#joinedAt });
+  /**
+   * `memberFor`, in milliseconds, tells those who have joined later what to make up for. For a further tab that is nothing:
+   * the first has it, and of a long day's texts those that are no longer kept would come as new.
+   */
+  #introduction = () => ({ ...ownMember(), memberFor: hasDeviceName() ? Date.now() - this.#joinedAt : 0 });
 
   sendPosition(position: OwnPosition): void {
     this.send('pos', { ...this.#introduction(), ...position });
