@@ -12,7 +12,7 @@ import { moduleState } from '../../core/module-state';
 import { makeRandomId } from '../../core/random-id';
 import type { Receipts } from '../../core/storage/journal';
 import { kvStore, readSecondCopy, type StoreStep } from '../../core/storage/key-value-store';
-import { startSlices } from '../../core/timing';
+import { startSlices, wait } from '../../core/timing';
 import { type LeftEntry, lastEntry, readLeftEntries, removeStoredEntries, signEntries } from './item-journal';
 import { findPartEnds, isSavedAs, listRuns } from './item-parts';
 import type { MapFolder, MapObject, SearchPeriod } from './map-object';
@@ -185,6 +185,8 @@ function takeDeletions(left: readonly LeftEntry[], objects: readonly MapObject[]
 
 /** The next save removes what others had deleted when the last page ended, also what only this device has of it. */
 export const keepLeftFields = hook(async (_stored: readonly MapObject[]): Promise<void> => {});
+/** Milliseconds. Its code can be on a network that swallows everything, and saves must not wait for that. */
+const longestKeeping = 5000;
 
 const noItems: ItemLists = { objects: [], folders: [], periods: [] };
 
@@ -201,7 +203,9 @@ export async function readItems(withLeft: boolean): Promise<{ known: ItemLists; 
   if (stored === known && left.length === 0) return null;
   const knownLists = isLost(known, stored) ? noItems : listsOf(known);
   const lists = listsOf(stored);
-  if (left.some(({ content }) => content.deleted.length > 0)) state.keeping = keepLeftFields(lists.objects);
+  if (left.some(({ content }) => content.deleted.length > 0)) {
+    state.keeping = Promise.race([keepLeftFields(lists.objects), wait(longestKeeping)]);
+  }
   const storedLists = left.reduce(putEntry, lists);
   takeDeletions(left, storedLists.objects);
   const found = stored.texts.get(headKey);
@@ -290,8 +294,9 @@ async function describe({ objects, folders, periods }: ItemLists, known: Stored)
  * `outdated` when another page has saved since this one last read or wrote: nothing is written, and its items must be
  * read first.
  */
-export async function writeItems(lists: ItemLists): Promise<'written' | 'unchanged' | 'outdated'> {
+export async function writeItems(readLists: () => ItemLists): Promise<'written' | 'unchanged' | 'outdated'> {
   await state.keeping;
+  const lists = readLists(); // and with it the last entry: what has changed meanwhile is in both
   const { stored: before, left } = state;
   const damaged = new Map(state.damaged);
   const last = lastEntry();

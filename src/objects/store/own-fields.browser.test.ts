@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { resetModuleState } from '../../core/module-state';
 import { kvStore, partingStore } from '../../core/storage/key-value-store';
 import { eventually } from '../../testing/eventually';
-import { deleteObject } from './deletion';
+import { deleteObject, putBack } from './deletion';
 import { keepLeftFields } from './item-storage';
 import { addMapObject, changeItems } from './local-changes';
 import { findObject } from './object-store';
@@ -86,6 +86,26 @@ test.each([
   bringBack();
   await openAgain();
   expect(findObject('a')?.photo).toBe(isByOthers ? photo : undefined);
+});
+
+test('saves don’t wait forever for what is to be kept, and lose nothing that changes meanwhile', async () => {
+  await persistMapItems();
+  vi.spyOn(kvStore, 'runStep').mockReturnValue(new Promise(() => {}));
+  removeRemoteObject('a', 'account');
+  await Promise.resolve();
+  vi.restoreAllMocks();
+  keepLeftFields.connect(() => new Promise(() => {}));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await open();
+  const saved = persistMapItems();
+  await vi.advanceTimersByTimeAsync(4900);
+  void putBack([{ item: { ...record, id: 'b', visible: true, createdAt: 5, updatedAt: 5 }, place: 0 }]);
+  await vi.advanceTimersByTimeAsync(200); // the next save hasn't begun
+  await saved;
+  vi.useRealTimers();
+  keepLeftFields.connect(keepLeft);
+  await open();
+  expect(findObject('b')).toBeDefined();
 });
 
 test('a photo that the user has deleted stays so', async () => {

@@ -169,7 +169,7 @@ async function saveItems(): Promise<boolean> {
 const itemLists = () => ({ objects: mapObjects(), folders: objectFolders(), periods: opPeriods() });
 
 async function writeLists(): Promise<void> {
-  while ((await writeItems(itemLists())) === 'outdated') {
+  while ((await writeItems(itemLists)) === 'outdated') {
     if (await readStoredItems()) announceChange('soon');
   }
   state.otherPages?.postMessage('saved');
