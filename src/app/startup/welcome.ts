@@ -12,7 +12,7 @@ export async function welcome(): Promise<void> {
   runShortcut();
   await showAuthGate();
   const isFirstRun = globalThis._QB_FIRST_RUN;
-  if (isFirstRun) applyFirstRunDefaults();
+  if (isFirstRun) void applyFirstRunDefaults();
   if (isFirstRun && host().kind === 'android') {
     await requestLaunchPermissions().catch((error) => console.warn('[first run] permission request failed', error));
   } else if (!settings.mapCenter) {

@@ -1,5 +1,6 @@
 /** The first run, and what the user is told before the app asks for the location. */
 import { moduleState } from '../../core/module-state';
+import { settings } from '../../core/settings/settings';
 import { pageAction } from '../page-actions';
 import { openPermissionModal } from './permission-modal';
 import { isOnboarded, markDisclosureSeen, markOnboarded, readPermissionRecord } from './permission-record';
@@ -41,19 +42,23 @@ const imperialRegions = ['US', 'LR', 'MM'];
 const setDistUnit = pageAction<[unit: string]>('setDistUnit');
 const setElevUnit = pageAction<[unit: string]>('setElevUnit');
 
-export function applyFirstRunDefaults(): void {
+export async function applyFirstRunDefaults(): Promise<void> {
   globalThis._QB_FIRST_RUN = false;
   if (isOnboarded()) return; // a killed browser had forgotten it, and start-up knows again
-  markOnboarded();
   const language = navigator.languages?.[0] ?? navigator.language ?? 'en-US';
   const region = /^en$/i.test(language) ? 'US' : /[-_]([A-Z]{2})/.exec(language)?.[1];
   const isImperial = imperialRegions.includes(region ?? '');
-  chooseUnit(setDistUnit, 'distUnitSelect', isImperial ? 'imperial' : 'metric');
-  chooseUnit(setElevUnit, 'elevUnitSelect', isImperial ? 'ft' : 'm');
+  const distUnit = isImperial ? 'imperial' : 'metric';
+  await Promise.all([
+    chooseUnit(setDistUnit, 'distUnitSelect', distUnit),
+    chooseUnit(setElevUnit, 'elevUnitSelect', isImperial ? 'ft' : 'm'),
+  ]);
+  // On a slow line, the page can end before the actions have loaded. Then the next start chooses.
+  if (settings.distUnit === distUnit) markOnboarded();
 }
 
-function chooseUnit(setUnit: typeof setDistUnit, selectId: string, unit: string): void {
-  void setUnit(unit);
+function chooseUnit(setUnit: typeof setDistUnit, selectId: string, unit: string): Promise<void> {
   const select = globalThis.document?.getElementById(selectId) as HTMLSelectElement | null | undefined;
   if (select) select.value = unit;
+  return setUnit(unit);
 }
