@@ -67,8 +67,10 @@ export function watchMap(): void {
   map.on('rotatestart', ({ originalEvent }) => {
     if (originalEvent) endHeadingUp();
   });
-  map.on('movestart', () => {
+  map.on('movestart', ({ originalEvent }) => {
     state.isEarlierMove = !gps.isFollowing;
+    // Who zooms in on the place that a panel shows wants to stay there.
+    if (originalEvent && isViewBorrowed() && !isPositionCentred(map)) endFollowing();
   });
   nameWheelEvents(map);
   map.on('move', ({ originalEvent }) => {
