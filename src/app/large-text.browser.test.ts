@@ -5,10 +5,15 @@ import './design/controls.css';
 import './frame.css';
 import '../objects/drawing/tools-sheet.css';
 import '../ui/sheets.css';
+import german from '../catalog/de';
 import { showPageFrame } from '../testing/page-frame';
 import { showMapBar } from '../ui/map-bars';
 
-afterEach(() => document.documentElement.removeAttribute('style'));
+const { lang } = document.documentElement;
+afterEach(() => {
+  document.documentElement.removeAttribute('style');
+  document.documentElement.lang = lang;
+});
 
 /** A word that is broken takes a line more than there are words. */
 function isReadable(label: HTMLElement): boolean {
@@ -34,6 +39,19 @@ test.each([
   expect(shown.filter((label) => !isReadable(label)).map((label) => label.textContent)).toEqual([]);
   const nav = document.getElementById('bottomNav') as HTMLElement;
   expect(nav.scrollWidth <= nav.clientWidth && nav.scrollHeight <= nav.clientHeight).toBe(true);
+});
+
+test.each([412, 390, 360])('with text of twice the size, German tabs stay on a screen %i wide', async (width) => {
+  await page.viewport(width, 700);
+  showPageFrame();
+  document.documentElement.style.fontSize = '200%';
+  document.documentElement.lang = 'de';
+  for (const label of document.querySelectorAll<HTMLElement>('.bottom-nav-label')) {
+    label.textContent = String(german[label.dataset.i18n as keyof typeof german]);
+  }
+  await document.fonts.load('600 24px Inter');
+  const nav = document.getElementById('bottomNav') as HTMLElement;
+  expect(nav.scrollWidth).toBeLessThanOrEqual(nav.clientWidth);
 });
 
 test.each([390, 360])('coordinates and weather of twice the text size share a screen %i wide', async (width) => {
