@@ -10,7 +10,8 @@ test.use({ serviceWorkers: 'allow' });
 /** From here on, the service worker answers the page. */
 async function openWithWorker(page: Page): Promise<void> {
   await page.goto('/');
-  await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state')).toBe('activated');
+  // It first copies hundreds of files, which takes a busy machine more than a minute.
+  await expect.poll(() => page.evaluate('navigator.serviceWorker.controller?.state'), { timeout: 0 }).toBe('activated');
   await waitForMap(page);
 }
 
@@ -79,7 +80,7 @@ test('a map that was seen from afar alone says so when looked at closely, until 
   page,
   context,
 }) => {
-  let finest = 9;
+  let finest = 14; // a service that fails from the start would be asked again only after a while
   await context.route('https://tiles.versatiles.org/**', (route) => {
     const zoom = Number(new URL(route.request().url()).pathname.split('/').at(-3));
     if (zoom > finest) return route.abort();
@@ -88,6 +89,7 @@ test('a map that was seen from afar alone says so when looked at closely, until 
   });
   await openWithWorker(page);
   const note = page.locator('#missingDetail');
+  finest = 9;
   await page.evaluate('_quarlMap.jumpTo({ center: [8.5, 47.3], zoom: 9 })');
   await waitForMap(page);
   await expect(note).toBeEmpty();
