@@ -60,7 +60,9 @@ export function ingestCotDrawing(record: CotDetection, hearing: Hearing = {}): v
   if (hearing.isReplay) state.announced.add(String(drawn.id));
   const known = findObject(drawn.id);
   const changedAt = Math.max(known?.updatedAt ?? 0, itemTombstones.get(drawn.id) ?? 0);
-  const heard = hear(record, drawn, changedAt, hearing);
+  // Their own items, devices with this app repeat too.
+  const isFromApp = hearing.isFromApp && !record.uid.startsWith('QUARL.');
+  const heard = hear(record, drawn, changedAt, { ...hearing, isFromApp });
   if (heard.time === changedAt) return;
   const changes = known ? drawnChanges(known, drawn) : drawn;
   if (Object.keys(changes).length === 0) {
