@@ -9,7 +9,7 @@ import { isFollowMove } from '../../map/camera/follow-moves';
 import { holdGestures } from '../../map/input/map-gestures';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
-import { nameWheelEvents } from '../../map/renderer/renderer-internals';
+import { nameWheelEvents } from '../../map/renderer/follow-internals';
 import type { PositionFix } from '../position/fixes';
 import { estimateListeners, gps, gpsChangeListeners, gpsOffListeners, positionListeners } from '../position/gps-state';
 import {

@@ -9,7 +9,7 @@ import { drawTopLayers } from '../../map/drawing/top-layers';
 import { redrawOwnPosition } from '../../map/map-hooks';
 import { currentMap } from '../../map/map-view';
 import { createThrottle } from '../../map/readouts/throttle';
-import { moveWithoutFade } from '../../map/renderer/renderer-internals';
+import { moveWithoutFade } from '../../map/renderer/follow-internals';
 import { getSharedDisplayName } from '../location-hooks';
 import {
   estimateListeners,
