@@ -1,7 +1,6 @@
 /**
  * Settings of the renderer that it doesn't offer: this module, the tile halo and `follow-internals.ts` are the only ones
- * that reach into it.
- * When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
+ * that reach into it. When an update of the renderer changes what is inside, the map goes on with the renderer's defaults.
  */
 import {
   type AddLayerObject,

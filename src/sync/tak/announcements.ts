@@ -6,7 +6,7 @@ import { notificationCenter, showAndroidNotification, showDesktopNotification } 
 import { showToast } from '../../ui/toasts';
 import { type TeamNotice, teamEvents } from '../links/team-events';
 import { lastSeenText } from '../peer-markers/last-seen';
-import { isFriendlyTrack, isSeenEarlier, type TakContact } from './contacts';
+import { isFriendlyTrack, isPlaced, isSeenEarlier, type TakContact } from './contacts';
 
 /** Undefined without a usable position: the notice then has nothing to open. */
 function flightTo({ lat, lon }: { lat?: number; lon?: number }): (() => void) | undefined {
@@ -45,7 +45,7 @@ export function announceDetection(detection: TakContact): void {
 
 export function announceEmergency(call: TakContact): void {
   const title = translateText('Emergency call: {name}', { name: call.callsign || call.uid });
-  const place = !Number.isFinite(call.lat) && translateText('Position unknown');
+  const place = !isPlaced(call) && translateText('Position unknown');
   const text = [place, isSeenEarlier(call) && lastSeenText(call.ts), call.remarks].filter(Boolean).join(' · ');
   announceNotice({ title, text, tag: `emergency:${call.uid}`, lat: call.lat, lon: call.lon, isUrgent: true });
   showAndroidNotification(title, text, call.uid);

@@ -84,6 +84,9 @@ export function removeContact(uid: string): void {
   if (contacts().delete(uid)) teamEvents.peers.tell();
 }
 
+/** A call for help can come without a place. */
+export const isPlaced = ({ lat }: TakContact): boolean => Number.isFinite(lat);
+
 /** Whether its time has to be told. */
 export const isSeenEarlier = ({ ts }: TakContact): boolean => Date.now() - ts > usualLife;
 

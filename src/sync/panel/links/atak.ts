@@ -15,7 +15,7 @@ import {
 } from '../../links/link-hooks';
 import type { LinkStatus } from '../../links/link-list';
 import { lastSeenText } from '../../peer-markers/last-seen';
-import { isFriendlyTrack, listTakContacts, type TakContact } from '../../tak/contacts';
+import { isFriendlyTrack, isPlaced, listTakContacts, type TakContact } from '../../tak/contacts';
 import { discoverSyncBridge } from '../find-bridge';
 import { takeFormIdentity } from '../join-form';
 import {
@@ -114,7 +114,7 @@ function contactList(isConnected: boolean) {
 }
 
 function contactRow(contact: TakContact) {
-  const { callsign, uid, frozen, lat, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
+  const { callsign, uid, frozen, ts, score, thermal_score: thermal, rgb_score: camera, remarks } = contact;
   const name = callsign || uid;
   if (isFriendlyTrack(contact)) {
     const dot = html`<span class="sync-color" style="background:#00e5ff"></span>`;
@@ -127,7 +127,7 @@ function contactRow(contact: TakContact) {
     camera == null ? '' : `AF:${percent(camera)}`,
   ];
   const details = [
-    !Number.isFinite(lat) && translateText('Position unknown'),
+    !isPlaced(contact) && translateText('Position unknown'),
     frozen && lastSeenText(ts),
     scores.filter(Boolean).join(' '),
     remarks?.slice(0, 40),
