@@ -87,16 +87,22 @@ test('a host that can’t be reached is asked for one batch, and the world stays
 test.each([
   ['the page is hidden', () => void vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)],
   ['the network is gone', () => void vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)],
-  ['a newer pass begins', () => void prefetchViewportTiles(true)],
+  [
+    'a newer pass begins',
+    () => {
+      setCurrentBase('vector:none'); // so that the newer one fetches nothing
+      return prefetchViewportTiles(true);
+    },
+  ],
 ])('a pass ends before its next batch when %s', async (_reason, happen) => {
   const pass = prefetchViewportTiles(true);
-  let isLater = false;
+  let happened: Promise<void> | undefined;
   fetchTile.mockImplementation(async () => {
-    if (!isLater) happen();
-    isLater = true;
+    happened ??= Promise.resolve(happen());
     return new Response('tile');
   });
   await pass;
+  await happened;
   expect(await storedTiles()).toHaveLength(10); // one batch
 });
 
