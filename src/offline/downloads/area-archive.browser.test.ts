@@ -3,6 +3,7 @@ import { listPrivateArchiveFiles } from '../../archives/archive-files';
 import { findLocalDemArchive } from '../../archives/elevation-archives';
 import { planTiles } from '../../archives/tile-maths';
 import { services } from '../../core/services';
+import { eventually } from '../../testing/eventually';
 import { serveTiles, tileTemplate } from '../../testing/tile-service';
 import { type AreaDownloadProgress, downloadArchive, type FetchedTile, fetchTiles } from './area-archive';
 import { downloadDemArchive } from './elevation-download';
@@ -40,7 +41,7 @@ test('every tile is handed over once, with few requests at a time, and whoever s
   serveTiles(async (tile, signal) => {
     most = Math.max(most, ++underWay);
     signal.addEventListener('abort', stopped);
-    await new Promise((resolve) => setTimeout(resolve, tile.length % 3));
+    await eventually(() => expect(most).toBeGreaterThanOrEqual(3)); // no tile is there before three are asked for
     underWay--;
     return tile === '2/0/0' ? new Response('', { status: 404 }) : undefined;
   });
