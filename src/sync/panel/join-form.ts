@@ -9,8 +9,8 @@ import { draw, html, translatedHtml } from '../../ui/markup';
 import { showToast } from '../../ui/toasts';
 import { OvertakenError } from '../links/link-list';
 import { defaultCallsign } from '../session/callsign';
-import { teamSyncIdentity } from '../session/identity';
-import { loadSavedSession } from '../session/saved-session';
+import { isNamed, teamSyncIdentity } from '../session/identity';
+import { changeSavedSession, loadSavedSession } from '../session/saved-session';
 import { codeLength, generateSessionCode, normalizeSessionCode } from '../session/session-code';
 import { sharePosition } from '../session/share-position';
 import { isTeamSyncConnected, joinTeamSession, type SyncTransport, setSyncTeam } from '../session/team-session';
@@ -38,10 +38,13 @@ export function fillDefaultCallsign(): void {
   if (!textOf('syncName')) field('syncName').value = defaultCallsign();
 }
 
-/** For links beside a session, which has an identity of its own. */
+/** For links beside a session, which has an identity of its own. The app also comes back to a session with this one. */
 export function takeFormIdentity(): void {
   fillDefaultCallsign();
-  if (!isTeamSyncConnected()) Object.assign(teamSyncIdentity, { name: textOf('syncName'), role: textOf('syncRole') });
+  if (isTeamSyncConnected()) return;
+  const identity = { name: textOf('syncName'), role: textOf('syncRole') };
+  Object.assign(teamSyncIdentity, identity);
+  if (isNamed(identity.name)) changeSavedSession(identity);
 }
 
 function renderTeamSelect(): void {
@@ -125,6 +128,7 @@ export async function joinSyncSession(): Promise<void> {
     return;
   }
   if (state.isJoining) return;
+  takeFormIdentity();
   const end = showConnecting();
   const team = findTeamColor(settings.takTeam) ?? teamColors[0];
   try {

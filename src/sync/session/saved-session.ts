@@ -47,6 +47,12 @@ export function saveSyncSession(session: SavedSyncSession): void {
   writeLastingText(sessionKey, JSON.stringify(session));
 }
 
+/** What the user has decided since they joined it. */
+export function changeSavedSession(changes: Partial<SavedSyncSession>): void {
+  const saved = loadSavedSession();
+  if (saved) saveSyncSession({ ...saved, ...changes });
+}
+
 export function forgetSavedSession(): void {
   writeLastingText(sessionKey, null);
   void attempt('team-peers', () => partingStore.removeItem(peersKey));

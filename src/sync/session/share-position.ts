@@ -4,8 +4,7 @@ import { gps, gpsOffListeners, positionListeners } from '../../location/position
 import { startLocationWatch } from '../../location/position/position-watch';
 import { hasMapMoved } from '../../map/input/map-input';
 import { queryPermissionStates } from '../../ui/permissions/permission-states';
-import { loadSavedSession, saveSyncSession } from './saved-session';
-import { isTeamSyncConnected } from './team-session';
+import { changeSavedSession, loadSavedSession } from './saved-session';
 
 /** After a press: the device may ask for the permission. */
 export function sharePosition(isFollowing = true): void {
@@ -22,9 +21,9 @@ export async function sharePositionAgain(): Promise<void> {
   if (location === 'granted') sharePosition(!hasMapMoved());
 }
 
+/** Also while the app is still on its way back to the session. */
 function noteGps(isGpsOff: boolean): void {
-  const saved = loadSavedSession();
-  if (saved && isTeamSyncConnected() && saved.isGpsOff !== isGpsOff) saveSyncSession({ ...saved, isGpsOff });
+  if (loadSavedSession()?.isGpsOff !== isGpsOff) changeSavedSession({ isGpsOff });
 }
 
 export function rememberGpsChoice(): void {

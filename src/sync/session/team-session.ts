@@ -15,6 +15,7 @@ import { isNamed, normalizeSyncColor, teamSyncIdentity } from './identity';
 import { OpenSession } from './open-session';
 import { countLivePeers, removeAllPeers } from './peers';
 import {
+  changeSavedSession,
   forgetSavedSession,
   loadSavedSession,
   onSavedSessionRemoved,
@@ -162,7 +163,9 @@ export const refreshTeamSession = async (isLong: boolean): Promise<void> => stat
 
 /** To everybody, after the user has changed their team. */
 export function setSyncTeam(team: string, color: string): void {
-  Object.assign(teamSyncIdentity, { team: team || 'Cyan', color: normalizeSyncColor(color) });
+  const choice = { team: team || 'Cyan', color: normalizeSyncColor(color) };
+  Object.assign(teamSyncIdentity, choice);
+  changeSavedSession(choice);
   state.running?.introduce(true);
 }
 
