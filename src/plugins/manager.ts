@@ -54,12 +54,22 @@ export type PluginManagerOptions = Pick<PluginRuntimeOptions, 'app' | 'platform'
   marks: FreezeMarks;
 };
 
+/** In milliseconds. Nobody can stop an update, and the next look at what was taken down waits for it. */
+const updateTime = 600_000;
+
 type InstallOptions = {
   /** Whether the user may be asked to allow the plugin. */
   ask?: boolean;
   origin?: CatalogOrigin | null;
   /** Leaves a plugin off that the user has turned off. */
   keepEnabled?: boolean;
+};
+
+type DownloadOptions = InstallOptions & {
+  /** What the catalogue says of the package: another one is refused. */
+  published?: PluginCatalogEntry;
+  /** Runs the download, and can stop it. */
+  follow?(download: (stop?: AbortSignal) => Promise<PluginFiles>): Promise<PluginFiles | undefined>;
 };
 
 export class PluginManager {
@@ -265,13 +275,13 @@ export class PluginManager {
     this.onChange();
   }
 
-  /** `published` is what the catalogue says of the package: another one is refused. */
+  /** Undefined when the download was stopped. */
   async installFromUrl(
     url: string,
-    { published, ...options }: InstallOptions & { published?: PluginCatalogEntry } = {},
-  ): Promise<PluginEntry> {
-    const files = await downloadPackage(this.#host.fetch ?? fetch, url, published);
-    return this.#install(files, { origin: published && catalogOrigin(published), ...options });
+    { published, follow = (download) => download(), ...options }: DownloadOptions = {},
+  ): Promise<PluginEntry | undefined> {
+    const files = await follow((stop) => downloadPackage(this.#host.fetch ?? fetch, url, published, stop));
+    return files && this.#install(files, { origin: published && catalogOrigin(published), ...options });
   }
 
   /** To a version that nobody has asked for. Null when that has to wait, or the plugin was removed in another tab. */
@@ -279,7 +289,7 @@ export class PluginManager {
     const { id, url } = published;
     const hasPlace = async () => !this.isInUse(id) && (await this.#options.packages.getItem(id)) !== null;
     if (!(await hasPlace())) return null;
-    const files = await downloadPackage(this.#host.fetch ?? fetch, url, published);
+    const files = await downloadPackage(this.#host.fetch ?? fetch, url, published, AbortSignal.timeout(updateTime));
     if (!(await hasPlace())) return null;
     return this.#install(files, { origin: catalogOrigin(published), ask: false, keepEnabled: true });
   }

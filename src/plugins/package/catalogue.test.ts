@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { errorText } from '../../core/error-text';
 import { services } from '../../core/services';
 import { BESIDE_WORKER } from '../../core/tile-caches';
+import { wait } from '../../core/timing';
 import {
   catalogButtonState,
   catalogRevokedIds,
@@ -91,6 +93,33 @@ test('the plain index takes the place of a catalogue that can’t be had, and ta
   const failing = serve({ [address]: 404, [index]: 500, 'https://other.test/': 403 }).request;
   await expect(fetchPluginCatalog(failing)).rejects.toThrow('The plugin list could not be loaded (500).');
   await expect(fetchPluginCatalog(failing, 'https://other.test/')).rejects.toThrow('(403)');
+});
+
+test('a list may take its time as long as something comes, and a silent server is given up', async () => {
+  vi.useFakeTimers();
+  Object.assign(services, { pluginCatalogue: address, pluginIndex: index });
+  const text = JSON.stringify({ plugins: [plugin] });
+  const say = (parts: string[]) =>
+    new ReadableStream({
+      async pull(output) {
+        await wait(12_000);
+        const part = parts.shift();
+        if (part) output.enqueue(new TextEncoder().encode(part));
+        else output.close();
+      },
+    });
+  const slow = async () => {
+    await wait(12_000);
+    return new Response(say([text.slice(0, 9), text.slice(9)]));
+  };
+  const loading = fetchPluginCatalog(slow);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await loading).toMatchObject({ entries: [{ id: 'a.b' }] });
+  for (const answer of [new Promise<Response>(() => {}), new Response(new ReadableStream())]) {
+    const failure = fetchPluginCatalog(async () => answer).catch(errorText);
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(await failure).toBe('The plugin list could not be loaded (no answer).');
+  }
 });
 
 test('without an address nothing is asked for', async () => {

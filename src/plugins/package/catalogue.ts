@@ -2,9 +2,11 @@
 import { errorText } from '../../core/error-text';
 import { markForTranslation, translateText } from '../../core/i18n/translation';
 import { isRecord } from '../../core/is-record';
-import { parseUrl } from '../../core/older-browsers';
+import { anySignal, parseUrl } from '../../core/older-browsers';
 import { services } from '../../core/services';
+import { limitSilence } from '../../core/silence-limit';
 import { BESIDE_WORKER } from '../../core/tile-caches';
+import { untilStopped } from '../../core/timing';
 import { comparePluginVersions } from './manifest';
 
 export type PluginLicense = { kind: 'open' | 'proprietary'; name: string; source: string };
@@ -40,8 +42,13 @@ export type PluginCatalog = {
 
 type Fetch = typeof fetch;
 
-/** In milliseconds. */
-const patience = 60_000;
+// Milliseconds
+const reportTime = 60_000;
+/** On a slow line, the first answer can take 12 s. */
+const longestSilence = 15_000;
+
+/** The name of the error when a server says nothing. */
+const silent = 'TimeoutError';
 
 const readText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
@@ -95,34 +102,54 @@ export function catalogRevokedIds(catalog: unknown): string[] | null {
   return readTexts(catalog.revoked);
 }
 
-/** Past the service worker and every cache: an old list would bring back what was taken down. */
-export const fetchAnew = (request: Fetch, url: string, options: RequestInit = {}): Promise<Response> =>
-  request(url.replace(/#.*/, '') + BESIDE_WORKER, {
-    cache: 'no-store',
-    signal: AbortSignal.timeout(patience),
-    ...options,
-  });
-
-async function readList(response: Response): Promise<unknown> {
-  if (response.ok) return response.json();
-  throw new Error(translateText('The plugin list could not be loaded ({status}).', { status: response.status }));
+/**
+ * Past the service worker and every cache: an old list would bring back what was taken down. The answer may take its time,
+ * as long as something comes. `describe` says what has failed, with the status of the answer or that there was none.
+ */
+export async function fetchAnew<Result>(
+  request: Fetch,
+  url: string,
+  read: (answer: Response) => Promise<Result>,
+  describe: (status: number | string) => string,
+  { signal, ...options }: RequestInit = {},
+): Promise<Result> {
+  const silence = limitSilence(longestSilence, () => new DOMException(describe(translateText('no answer')), silent));
+  const stop = anySignal(signal, silence.signal);
+  const ask = async (): Promise<Result> => {
+    const address = url.replace(/#.*/, '') + BESIDE_WORKER;
+    const answer = await request(address, { cache: 'no-store', ...options, signal: stop });
+    silence.begin();
+    if (!answer.ok) throw new Error(describe(answer.status));
+    return read(new Response(answer.body && silence.follow(answer.body)));
+  };
+  silence.begin();
+  return untilStopped(ask(), stop).finally(silence.end);
 }
+
+const fetchList = (request: Fetch, url: string): Promise<string> =>
+  fetchAnew(
+    request,
+    url,
+    (answer) => answer.text(),
+    (status) => translateText('The plugin list could not be loaded ({status}).', { status }),
+  );
 
 /** When the default catalogue can't be had, the plain index takes its place. */
 export async function fetchPluginCatalog(request: Fetch, address = services.pluginCatalogue): Promise<PluginCatalog> {
   const { pluginIndex, pluginCatalogue } = services;
   const hasIndex = address === pluginCatalogue && pluginIndex !== '';
   if (!address && !hasIndex) throw new Error('This app has no plugin list.');
-  const response = address
-    ? await fetchAnew(request, address).catch((error) => {
-        if (!hasIndex) throw error;
-      })
-    : undefined;
-  if (response && (response.ok || !hasIndex)) {
-    const catalog = await readList(response);
-    return { entries: parsePluginCatalog(catalog, address), revoked: catalogRevokedIds(catalog) };
+  if (address) {
+    const text = await fetchList(request, address).catch((error) => {
+      const isSilent = error.name === silent && parseUrl(address)?.host === parseUrl(pluginIndex)?.host;
+      if (!hasIndex || isSilent) throw error;
+    });
+    if (text !== undefined) {
+      const catalog = JSON.parse(text);
+      return { entries: parsePluginCatalog(catalog, address), revoked: catalogRevokedIds(catalog) };
+    }
   }
-  const index = await readList(await fetchAnew(request, pluginIndex));
+  const index = JSON.parse(await fetchList(request, pluginIndex));
   return { entries: parsePluginCatalog(index, pluginIndex), revoked: null };
 }
 
@@ -231,7 +258,7 @@ export async function reportPlugin(
     method: 'POST',
     headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
     body: JSON.stringify({ reason, note }),
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(reportTime),
   });
   if (response.ok) return true;
   throw new Error(translateText('The report could not be sent ({status}).', { status: response.status }));

@@ -5,20 +5,16 @@ import { fetchAnew, type PluginCatalogEntry, sha256Hex } from './catalogue';
 import { type PluginFiles, readManifest, readPluginPackage } from './reader';
 
 const wrongDownload = markForTranslation('The download does not match the published plugin. Try again later.');
-/** In milliseconds: of a package on a slow connection. */
-const patience = 600_000;
 
-/** `published` is what the catalogue says of the package: another one is refused. */
+/** `published` is what the catalogue says of the package: another one is refused. Fails with the reason of `stop`. */
 export async function downloadPackage(
   request: typeof fetch,
   url: string,
   published?: PluginCatalogEntry,
+  stop?: AbortSignal,
 ): Promise<PluginFiles> {
-  const response = await fetchAnew(request, url, { credentials: 'omit', signal: AbortSignal.timeout(patience) });
-  if (!response.ok) {
-    throw new Error(translateText('The download failed ({status}).', { status: response.status }));
-  }
-  const bytes = await readBody(response);
+  const describe = (status: number | string) => translateText('The download failed ({status}).', { status });
+  const bytes = await fetchAnew(request, url, readBody, describe, { credentials: 'omit', signal: stop });
   if (published?.sha256 && (await sha256Hex(bytes)) !== published.sha256) throw new Error(wrongDownload);
   const files = await readPluginPackage(bytes);
   // Under another id, it would replace another plugin, and have all that the user has allowed that one.

@@ -15,7 +15,7 @@ import {
 } from '../package/catalogue';
 import { permissionText } from '../package/permissions';
 import { pluginManager } from '../running';
-import { installForUser } from './install';
+import { installFromLink } from './install';
 import { reportPluginToMaker } from './report-dialog';
 
 const state = moduleState(() => ({ opened: undefined as AbortController | undefined }));
@@ -47,7 +47,6 @@ export async function pluginsGetPlugins(): Promise<void> {
   const show = (list: TemplateResult): void => {
     if (!opened.signal.aborted) draw(box, content(list, close));
   };
-  show(html`<p class="ui-empty" role="status">${translateText('Loading…')}</p>`);
   openModal(backdrop, box, { signal: opened.signal, dismiss: close, firstControl: '.qp-cat-close' });
   await fillCatalogue(show);
 }
@@ -66,6 +65,7 @@ const content = (list: TemplateResult, close: () => void) => html`
 `;
 
 async function fillCatalogue(show: (list: TemplateResult) => void): Promise<void> {
+  show(html`<p class="ui-empty" role="status">${translateText('Loading…')}</p>`);
   try {
     const [manager, { entries }] = await Promise.all([pluginManager(), fetchPluginCatalog(fetch)]);
     const installing = new Set<PluginCatalogEntry>();
@@ -78,14 +78,19 @@ async function fillCatalogue(show: (list: TemplateResult) => void): Promise<void
     async function install(published: PluginCatalogEntry): Promise<void> {
       installing.add(published);
       fill();
-      await installForUser(() => manager.installFromUrl(published.url, { published }));
+      await installFromLink(published.url, published);
       installing.delete(published);
       fill();
     }
     fill();
   } catch (error) {
     const text = `${errorText(error)} ${translateText('Check the connection and try again.')}`;
-    show(html`<p class="ui-empty" role="alert">${text}</p>`);
+    show(html`
+      <div class="ui-empty qp-empty">
+        <p role="alert">${text}</p>
+        <button type="button" class="ui-btn" @click=${() => fillCatalogue(show)}>${translateText('Try again')}</button>
+      </div>
+    `);
   }
 }
 

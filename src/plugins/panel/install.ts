@@ -1,23 +1,35 @@
 /** Ways to get a plugin: a file, a link, or the folder of one that the user is writing. */
 import { translateText } from '../../core/i18n/translation';
+import { followOverMap } from '../../overlays/points/follow-over-map';
 import { qPrompt } from '../../ui/dialogs';
 import { pickFile } from '../../ui/pick-file';
 import { showToast, showToastIfSlow } from '../../ui/toasts';
 import type { PluginEntry, PluginManager } from '../manager';
+import type { PluginCatalogEntry } from '../package/catalogue';
 import { pluginManager } from '../running';
 import { runForUser } from './run-for-user';
 
 /** The user is told of a failure. */
-export const installForUser = (install: (manager: PluginManager) => Promise<PluginEntry>): Promise<void> =>
+const installForUser = (install: (manager: PluginManager) => Promise<PluginEntry | undefined>): Promise<void> =>
   runForUser(async () => {
-    const installing = pluginManager().then(install);
-    const { manifest } = await showToastIfSlow(translateText('Installing…'), installing);
-    showToast(translateText('{name} installed', { name: manifest?.name }), 4000);
+    const entry = await install(await pluginManager());
+    if (entry) showToast(translateText('{name} installed', { name: entry.manifest?.name }), 4000);
   });
 
 export function pluginsInstallFile(): void {
-  pickFile('.quarlplugin,.zip,application/zip', (file) => installForUser((manager) => manager.install(file)));
+  pickFile('.quarlplugin,.zip,application/zip', (file) =>
+    installForUser((manager) => showToastIfSlow(translateText('Installing…'), manager.install(file))),
+  );
 }
+
+/** The user can stop the download. `published` is what the catalogue says of the package. */
+export const installFromLink = (url: string, published?: PluginCatalogEntry): Promise<void> =>
+  installForUser((manager) =>
+    manager.installFromUrl(url, {
+      published,
+      follow: (download) => followOverMap('pluginDownload', translateText('Installing…'), ({ stop }) => download(stop)),
+    }),
+  );
 
 export async function pluginsInstallLink(): Promise<void> {
   const answer = await qPrompt(translateText('Link to a .quarlplugin file'), {
@@ -27,7 +39,7 @@ export async function pluginsInstallLink(): Promise<void> {
     okLabel: 'OK',
   });
   const address = answer?.trim() ?? '';
-  if (/^https?:\/\/./i.test(address)) await installForUser((manager) => manager.installFromUrl(address));
+  if (/^https?:\/\/./i.test(address)) await installFromLink(address);
   else if (address && address !== 'https://') {
     showToast(translateText('Not a link: it must begin with https://'), { type: 'warn' });
   }

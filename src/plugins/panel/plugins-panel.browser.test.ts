@@ -36,7 +36,9 @@ beforeEach(async () => {
 const body = () => document.getElementById('pluginsBody') as HTMLElement;
 const press = (label: string) =>
   eventually(() => {
-    const buttons = [...document.querySelectorAll<HTMLElement>('#pluginsPanel button, #pluginCatalogue button')];
+    const buttons = [
+      ...document.querySelectorAll<HTMLElement>('#pluginsPanel button, #pluginCatalogue button, #qMessages button'),
+    ];
     const button = buttons.find(({ textContent }) => textContent?.trim() === label);
     if (!button) throw new Error(`no button ${label}`);
     button.click();
@@ -122,6 +124,19 @@ test('a plugin without buttons is opened by its panes, and by its name when it h
   await manager.install(packPlugin({ id: 'acme.a', name: 'Tides' }, build('Table')));
   await manager.install(packPlugin({ id: 'acme.b', name: 'Radio' }, build('Send', 'Receive')));
   await eventually(() => expect(listLaunchers().map(({ label }) => label)).toEqual(['Tides', 'Send', 'Receive']));
+});
+
+test('a list that didn’t come can be asked for again, and a download that doesn’t end is stopped', async () => {
+  const answers = [new Response('', { status: 500 }), Response.json({ plugins: [{ id: 'a', name: 'A', file: 'a' }] })];
+  vi.stubGlobal('fetch', () => answers.shift() ?? new Promise(() => {}));
+  services.pluginCatalogue = 'https://plugins.test/catalog.json';
+  await pluginsGetPlugins();
+  await press('Try again');
+  await press('Install');
+  await press('Stop');
+  await press('Install');
+  await press('Stop');
+  expect(document.getElementById('qStatusBanner')).toBeNull();
 });
 
 test('a published plugin is installed and updated from the list', async () => {
