@@ -19,6 +19,11 @@ test('what is missing or odd gets a plain value, and nothing else comes along', 
     ts: expect.any(Number),
   });
   expect(sanitizeChatMessage({ ...message, duration: 100_000 })?.duration).toBe(86_400);
+  const times = [{ ts: 1e18, age: -5 }, { age: 1e18 }].map((odd) => sanitizeChatMessage({ ...message, ...odd }));
+  expect(times).toMatchObject([
+    { ts: expect.closeTo(Date.now(), -5), age: 0 },
+    { ts: 5, age: 86_400_000 },
+  ]);
 });
 
 test.each([
