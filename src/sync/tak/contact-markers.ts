@@ -16,7 +16,7 @@ import {
 } from '../peer-markers/html-marker';
 import { lastSeenText } from '../peer-markers/last-seen';
 import { peerBallSvg, relativeHeading } from '../peer-markers/peer-ball';
-import { isFriendlyTrack, isPlaced, isSeenEarlier, listTakContacts, type TakContact } from './contacts';
+import { isFriendlyTrack, isOld, isPlaced, listTakContacts, type TakContact } from './contacts';
 import { detectionIconSvg, detectionLabel } from './detection-marker';
 import { openDetectionReviewPopup } from './review-popup';
 import { getDetectionReview } from './reviews';
@@ -35,9 +35,6 @@ function headingOf({ course, takv_platform = '' }: TakContact): number | null {
   const isDesk = takv_platform.trim().toLowerCase().startsWith('wintak');
   return Number.isFinite(course) && !isDesk ? relativeHeading(course, currentMap()?.getBearing() ?? 0) : null;
 }
-
-/** Silent, or still there with a position of long ago. */
-const isOld = (contact: TakContact): boolean => contact.frozen || isSeenEarlier(contact);
 
 const isAccepted = ({ uid }: TakContact): boolean => getDetectionReview(uid)?.verdict === 'accepted';
 

@@ -15,7 +15,7 @@ import {
 } from '../../links/link-hooks';
 import type { LinkStatus } from '../../links/link-list';
 import { lastSeenText } from '../../peer-markers/last-seen';
-import { isFriendlyTrack, isPlaced, listTakContacts, type TakContact } from '../../tak/contacts';
+import { isFriendlyTrack, isOld, isPlaced, listTakContacts, type TakContact } from '../../tak/contacts';
 import { discoverSyncBridge } from '../find-bridge';
 import { takeFormIdentity } from '../join-form';
 import {
@@ -128,7 +128,7 @@ function contactRow(contact: TakContact) {
   ];
   const details = [
     !isPlaced(contact) && translateText('Position unknown'),
-    frozen && lastSeenText(ts),
+    isOld(contact) && lastSeenText(ts),
     scores.filter(Boolean).join(' '),
     remarks?.slice(0, 40),
   ];
