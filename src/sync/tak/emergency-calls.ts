@@ -24,7 +24,7 @@ const state = moduleState(() => ({
   /** A server keeps some, and repeats them after each gap. Another link can bring them later. */
   events: new Set<string>(),
   endedAt: new Map<string, number>(),
-  /** What has told last where the caller is, and what the call itself has said of it. */
+  /** The latest report of the caller's place, and the latest that the call itself has brought. */
   places: new Map<string, TakContact>(),
   said: new Map<string, TakContact>(),
   /** How well the place was known when the user was told. */
@@ -49,7 +49,7 @@ function isLate(report: TakContact, known: TakContact, isKept: boolean): boolean
   return time < knownTime && (isKept || knownTime - time < longestLag);
 }
 
-/** Who calls from a gorge or a building can have no position, and sends 0, 0. */
+/** True when it tells where the caller is now. Who calls from a gorge or a building can have no position, and sends 0, 0. */
 function notePlace(uid: string, report?: TakContact, isKept = false): boolean {
   const known = state.places.get(uid);
   if (!(report?.lat || report?.lon) || (known && isLate(report, known, isKept))) return false;
@@ -73,7 +73,7 @@ export function ingestEmergency(record: CotDetection, { heardBy, isReplay }: Hea
   placeCall(call, !known || known.frozen);
 }
 
-/** Not every call is repeated. */
+/** After each report of somebody's own position: not every call is repeated. */
 export function followCaller(uid: string, { isReplay }: Hearing): void {
   const call = findTakContact(uid + callEnding);
   if (call && notePlace(call.uid, findTakContact(uid), isReplay)) placeCall(call);
