@@ -89,9 +89,10 @@ export function rememberMessage(message: KnownMessage): boolean {
   return !isKnown;
 }
 
-/** Other tabs add to the same list. */
+/** Other tabs add to the same list. What newer texts have pushed out meanwhile doesn't come back. */
 async function saveTexts(): Promise<void> {
   const texts = [...state.unsaved];
-  await kvStore.updateItem(historyKey, (stored) => joinMessages(readStored(stored), texts));
+  const isKept = (message: KnownMessage): boolean => state.messages.includes(message);
+  await kvStore.updateItem(historyKey, (stored) => joinMessages(readStored(stored), texts.filter(isKept)));
   state.unsaved = state.unsaved.filter((message) => !texts.includes(message));
 }
