@@ -5,7 +5,7 @@ import { eventually } from '../../testing/eventually';
 import { fakeRelay } from '../../testing/fake-relay';
 import { settleOwnPeerId } from '../links/peer-id';
 import { listSyncPeers, removeAllPeers } from './peers';
-import { restoreLastSyncSession } from './resume';
+import { restoreLastSyncSession, resumeWithPage } from './resume';
 import { loadSavedSession, saveLastSeen, saveSyncSession } from './saved-session';
 import { rememberGpsChoice } from './share-position';
 import { getSyncStatus, leaveTeamSession, setSyncTeam } from './team-session';
@@ -69,4 +69,17 @@ test('a session is tried once at a time, also after failed invitations, until th
   expect(await attemptsIn(20 * minute)).toBe(30);
   await leaveTeamSession();
   expect(await attemptsIn(20 * minute)).toBe(0);
+});
+
+test('a session that comes back with a hidden page was never away for the user', async () => {
+  resumeWithPage();
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  await restore();
+  await attemptsIn(minute);
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await attemptsIn(1000);
+  relay.accept();
+  await attemptsIn(4000);
+  expect([getSyncStatus().connected, message()]).toEqual([true, undefined]);
 });
