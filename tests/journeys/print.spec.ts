@@ -44,6 +44,33 @@ test('a sheet of paper is framed on the map and becomes a PDF of its size', asyn
   expect(await page.evaluate(`globalThis._quarlMap.getLayer('print-cover-line') === undefined`)).toBe(true);
 });
 
+for (const [device, viewport] of [
+  ['a phone below the bars of its browser', { width: 390, height: 664 }],
+  ['an upright tablet', { width: 768, height: 1024 }],
+] as const) {
+  test.describe(`on ${device}`, () => {
+    test.use({ viewport });
+
+    test('the folded panel hides nothing of the outline, and exports it', async ({ page }) => {
+      await openApp(page);
+      await page.locator('#btnMenu').click();
+      await page.locator('#drawer').getByRole('button', { name: 'Print to PDF' }).click();
+      // Its width in pixels, once the map rests
+      const width = `(async () => {
+        const bounds = await _quarlMap.getSource('print-cover')?.getBounds();
+        if (!bounds || _quarlMap.isMoving()) return 0;
+        const corners = [bounds.getSouthWest(), bounds.getNorthEast()].map((corner) => _quarlMap.project(corner));
+        const isFree = corners.every(({ x, y }) => document.elementFromPoint(x, y)?.matches('canvas'));
+        return isFree ? corners[1].x - corners[0].x : 0;
+      })()`;
+      await expect.poll(() => page.evaluate(width)).toBeGreaterThan(180);
+      const download = page.waitForEvent('download');
+      await page.locator('#printPanel').getByRole('button', { name: 'Export PDF' }).click();
+      expect((await download).suggestedFilename()).toMatch(/\.pdf$/);
+    });
+  });
+}
+
 test.describe('at the desk', () => {
   test.use({ viewport: { width: 1440, height: 900 }, hasTouch: false });
 

@@ -1,6 +1,6 @@
 /**
- * On a phone the print panel folds down to its title and readout, so that the outline on the map is in sight. Its header
- * folds it by a tap and follows a drag; folded, a tap anywhere on it opens it.
+ * On a phone or an upright tablet the print panel folds down to its title, readout and Export, so that the outline on the
+ * map is in sight. Its header folds it by a tap and follows a drag; folded, a tap beside its buttons opens it.
  */
 const tapDistance = 6; // pixels
 const foldingShare = 0.4;
@@ -16,10 +16,13 @@ export function setPeek(isPeek: boolean): void {
   if (isPeek) panel().querySelector('.ct-sheet-body')?.scrollTo(0, 0);
 }
 
-/** Drawn down, the open panel folds and the folded one closes. */
-export function lowerPrintPanel(close: () => void): void {
+/** Drawn down, the open panel folds and the folded one closes. `onFold`: as below. */
+export function lowerPrintPanel(close: () => void, onFold: () => void): void {
   if (isPeeking() || getComputedStyle(bar()).display === 'none') close();
-  else setPeek(true);
+  else {
+    setPeek(true);
+    onFold();
+  }
 }
 
 /** `onFold` runs when the user has folded it: more of the map is in sight then. */
@@ -69,7 +72,7 @@ export function wirePeek(onFold: () => void): void {
   header.addEventListener('pointerup', end);
   header.addEventListener('pointercancel', end);
   panel().addEventListener('click', ({ target }) => {
-    if (isPeeking() && !header.contains(target as Element)) fold(false);
+    if (isPeeking() && !(target as Element).closest('header, button')) fold(false);
   });
   // Also Enter and Space on the bar
   header.addEventListener('click', (event) => {
