@@ -16,14 +16,19 @@ const isInstalled = (): boolean => !matchMedia('(display-mode: browser)').matche
 export async function askToKeepData(): Promise<void> {
   noteData();
   if ((await requestPersistentStorage()) !== 'refused') return;
-  // It would cover the sheet in which the user is working, or replace the message that the first map is saved.
-  while (document.querySelector('[role=dialog].open, .q-dlg-backdrop.open, #qStatusBanner')) await wait(1000);
+  // It would cover the sheet in which the user is working, and be replaced by the message that the first track is saved.
+  do await wait(1000);
+  while (document.querySelector('[role=dialog].open, .q-dlg-backdrop.open, #qStatusBanner'));
   if (isInstalled() || readLocalText(toldKey) || !writeLocalText(toldKey, '1')) return;
-  const message = translateText(
-    'This browser may delete your maps and items when the device runs out of space. Install the app to keep them.',
-  );
-  showToast(message, { type: 'warn', duration: 12_000 });
+  const message = translateText('This browser may delete your maps and items when space runs out.');
+  showToast(`${message} ${howToKeepThem()}`, { type: 'warn', duration: 12_000 });
 }
+
+/** Only browsers on iPhones and iPads know `standalone`. There, the installed app has a storage of its own. */
+const howToKeepThem = (): string =>
+  'standalone' in navigator
+    ? translateText('Add the app to the Home Screen with “Share”, and take them there with Export Map.')
+    : translateText('To keep them, look for “Install” or “Add to Home Screen” in its menu.');
 
 /** For data of which nothing has come back. */
 export function tellOfDeletedData(): Promise<unknown> {

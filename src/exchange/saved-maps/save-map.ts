@@ -39,7 +39,9 @@ export async function persistMapFromDrawer(): Promise<void> {
     if (!(await persistMapItems())) throw new Error('the map items were not saved');
     const result = await replaceOrAdd(name);
     if (!result) return;
-    showToast(`"${name}" ${result}`);
+    const message =
+      result === 'updated' ? translateText('"{v}" updated', { v: name }) : translateText('"{v}" saved', { v: name });
+    showToast(message, { type: 'warn', duration: 4000 }); // nothing else tells
     closePanel('drawer');
   });
 }
