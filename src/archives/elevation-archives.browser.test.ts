@@ -23,6 +23,7 @@ beforeEach(async () => {
 test.each([
   ['the smallest that covers the view', { south: 1, west: 1, north: 2, east: 2 }, 'valley'],
   ['one that covers the view, before a finer one that doesn’t', square(15), 'country'],
+  ['the one with most of the view, before a newer one', { minLat: 5, minLon: 5, maxLat: 52, maxLon: 52 }, 'country'],
   ['one that meets the view, when none covers it', { minLat: 55, minLon: 55, maxLat: 70, maxLon: 70 }, 'elsewhere'],
   ['the finest and newest without a view', null, 'elsewhere'],
   ['the finest and newest when an edge is unknown', { south: 1, west: 1, north: Number.NaN, east: 2 }, 'elsewhere'],

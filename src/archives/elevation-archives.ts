@@ -36,14 +36,25 @@ export const boundsContain = (a: ArchiveBounds, b: ArchiveBounds): boolean =>
 export const boundsArea = ({ minLat, minLon, maxLat, maxLon }: ArchiveBounds): number =>
   Math.max(0, maxLat - minLat) * Math.max(0, maxLon - minLon);
 
-/** Negative when `a` serves the area better: it covers it, and more closely; then the finer and the newer one. */
+const sharedArea = (a: ArchiveBounds, b: ArchiveBounds): number =>
+  boundsArea({
+    minLat: Math.max(a.minLat, b.minLat),
+    minLon: Math.max(a.minLon, b.minLon),
+    maxLat: Math.min(a.maxLat, b.maxLat),
+    maxLon: Math.min(a.maxLon, b.maxLon),
+  });
+
+/**
+ * Negative when `a` serves the area better: it covers it, and more closely, or has more of it; then the finer and the
+ * newer one.
+ */
 function compareArchives(a: ArchiveRecord, b: ArchiveRecord, area: ArchiveBounds | null): number {
   if (area) {
     const containsBoth = boundsContain(a, area) && boundsContain(b, area);
     if (containsBoth) return boundsArea(a) - boundsArea(b);
     const byContaining = Number(boundsContain(b, area)) - Number(boundsContain(a, area));
-    const byMeeting = Number(boundsIntersect(b, area)) - Number(boundsIntersect(a, area));
-    if (byContaining || byMeeting) return byContaining || byMeeting;
+    const byShare = sharedArea(b, area) - sharedArea(a, area);
+    if (byContaining || byShare) return byContaining || byShare;
   }
   return (b.maxZoom || 0) - (a.maxZoom || 0) || b.importedAt - a.importedAt;
 }
