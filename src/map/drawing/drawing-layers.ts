@@ -15,7 +15,7 @@ import { toLatLng } from '../../core/geo/geo-helpers';
 import { moduleState } from '../../core/module-state';
 import { type BoundsLike, toLatLngBounds } from '../lat-lng-bounds';
 import type { MapView } from '../map-view';
-import { ceilingOf, floors, rememberFloor } from './floors';
+import { ceilingOf, floors, rememberFloor, takeFloor } from './floors';
 
 type AnyMap = MapView | null | undefined;
 type Position = [lng: number, lat: number];
@@ -210,8 +210,7 @@ function runIgnoringFailure(run: () => unknown): void {
 /** Adds a layer of the renderer. `map.addLayer` also takes the layer objects of the catalogue. */
 export function addStyleLayer(map: AnyMap, layer: AddLayerObject | null | undefined, place?: Place): void {
   if (!map || !layer) return;
-  if (typeof place === 'number') rememberFloor(layer.id, place);
-  const above = typeof place === 'number' ? ceilingOf(map, place) : place;
+  const above = typeof place === 'number' ? takeFloor(map, layer.id, place) : place;
   const before = above && map.getLayer(above) ? above : undefined;
   if (map._nativeAddLayer) map._nativeAddLayer(layer, before);
   else map.addLayer(layer, before);

@@ -37,3 +37,9 @@ export const floorOf = (layerId: string): number | undefined => state.floorOfLay
 /** The lowest layer above a floor. What is put directly below it lies on top of that floor. */
 export const ceilingOf = (map: MapView, floor: number): string | undefined =>
   map.getLayersOrder().find((id) => (floorOf(id) ?? floor) > floor);
+
+/** Gives a new layer its floor, and the layer below which it has to be added. */
+export function takeFloor(map: MapView, layerId: string, floor: number): string | undefined {
+  rememberFloor(layerId, floor);
+  return ceilingOf(map, floor);
+}
