@@ -40,22 +40,29 @@ export async function showMeasureProfile(line: LatLng[]): Promise<void> {
     return;
   }
   const samples = resampleLine(points, sampleCount);
+  let isAnswered = true;
   const elevations = await lookupElevations(
     samples.map(({ lat, lng }) => [lat, lng] as const),
     signal,
+    () => {
+      isAnswered = false;
+    },
   );
   if (signal.aborted) return;
   if (elevations.filter((elevation) => elevation !== null).length < 2) {
-    showStats(
-      isOnline()
-        ? translateText('No elevation data covers this area.')
-        : translateText('Elevation data unavailable offline — download this area first to cache it.'),
-    );
+    showStats(whyUnknown(isAnswered));
     return;
   }
   const profile = makeProfile(joinGaps(elevations), total);
   showStats(html`${missingNote(missingShare(elevations))} ${statsLine(profile)}`);
   showProfile(profile);
+}
+
+function whyUnknown(isAnswered: boolean): string {
+  if (!isOnline()) return translateText('Elevation data unavailable offline — download this area first to cache it.');
+  return isAnswered
+    ? translateText('No elevation data covers this area.')
+    : translateText('Could not load elevation data — check your connection and try again.');
 }
 
 /** Unknown ends stay unknown: they are no level ground. */

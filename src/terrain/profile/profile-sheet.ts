@@ -45,9 +45,13 @@ export async function showLineProfileSheet(line: LatLng[], name: string, times: 
   openPanel('profileSheet');
 
   const samples = resampleLine(points, sampleCount);
+  let isAnswered = true;
   const elevations = await lookupElevations(
     samples.map(({ lat, lng }) => [lat, lng] as const),
     signal,
+    () => {
+      isAnswered = false;
+    },
   );
   if (signal.aborted) return;
   const profile = makeProfile(elevations, total);
@@ -57,7 +61,7 @@ export async function showLineProfileSheet(line: LatLng[], name: string, times: 
       ${profileSvgChart(profile)} ${missingNote(missing)} ${profileStatsRow(profile, missing === 0)}
       ${profileTimesRow(times)}
     `);
-  } else if (isOnline()) {
+  } else if (isOnline() && isAnswered) {
     show(message(translateText('No elevation data covers this area.')));
   } else {
     show(message(translateText('Elevation data needs a connection.'), translateText('Connect and try again.')));

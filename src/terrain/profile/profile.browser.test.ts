@@ -87,11 +87,19 @@ test('a line whose end is unknown says that it can climb more, tells no time, an
   expect(textOf('profileHover')).toMatch(/^Dist: 5\.\d\d km \| Elev: 1\d\d\d m$/);
 });
 
+const needsConnection = 'Elevation data needs a connection.Connect and try again.';
 test.each([
-  [true, 'No elevation data covers this area.', 'No elevation data covers this area.'],
-  [false, 'Elevation data needs a connection.Connect and try again.', /^Elevation data unavailable offline/],
-])('with a network: %s, a line over unknown ground says what to do', async (online, details, measured) => {
-  answerRequests(() => undefined);
+  [
+    'that no service knows',
+    { online: true, answers: true },
+    'No elevation data covers this area.',
+    /^No elevation data/,
+  ],
+  ['of which no service tells', { online: true, answers: false }, needsConnection, /^Could not load elevation data/],
+  ['without a network', { online: false, answers: false }, needsConnection, /^Elevation data unavailable offline/],
+])('a line over ground %s says what to do', async (_, { online, answers }, details, measured) => {
+  if (answers) answerWith(() => null);
+  else answerRequests(() => undefined);
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(online);
   await showElevationProfile({ points: line, name: 'Sea' });
   expect(textOf('profileSheet')).toContain(details);
