@@ -2232,6 +2232,7 @@ const entries: (Text | { key: string; text: Text })[] = [
   "Trail & offroad names",
   "Trailhead / trail access & staging points — viewed areas saved for offline reuse",
   "Trailheads",
+  "Trails could not be loaded, so the route is straight.",
   "Trails nationwide (USGS)",
   "Trails & Offroad",
   "Trails on national forests (USFS)",

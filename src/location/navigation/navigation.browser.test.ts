@@ -169,6 +169,34 @@ test('a planned route follows trails, is straight without them, and is there aft
   closeEditDialog();
 });
 
+test('a route that is straight because no trails could be loaded says so, once until trails come again', async () => {
+  services.trailRouting = 'https://routing.test';
+  const ask = vi.fn(async (): Promise<Response> => {
+    throw new TypeError('Failed to fetch');
+  });
+  vi.stubGlobal('fetch', ask);
+  const message = 'Trails could not be loaded, so the route is straight.';
+  const tapAt = (lng: number) => handleToolMapClick({ latlng: { lat: 46.5, lng } });
+  const clear = () => document.getElementById('qStatusBanner')?.remove();
+  await startRoutePlan();
+  tapAt(8);
+  tapAt(8.01);
+  await eventually(() => expect(toast()).toBe(message));
+  clear();
+  tapAt(8.02);
+  await eventually(() => expect(ask).toHaveBeenCalledTimes(2));
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  tapAt(8.03);
+  expect(toast()).toBeUndefined();
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(true);
+  ask.mockImplementation(async () => new Response(routeOf([8, 46.5], [8.02, 46.51], [8.03, 46.5])));
+  tapAt(8.04);
+  await eventually(async () => expect(await drawnLine('gl-route')).toHaveLength(3));
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  tapAt(8.05);
+  expect(toast()).toBe(message);
+});
+
 test('the newest answer of the routing service counts, and none after the route has been undone', async () => {
   services.trailRouting = 'https://routing.test';
   const answers: ((body: string) => void)[] = [];

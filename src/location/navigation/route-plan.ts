@@ -27,7 +27,8 @@ const state = moduleState(() => ({
   isSnapped: false,
   /** The request for the points as they are now. */
   search: null as { stop: AbortController; end: Promise<void> } | null,
-  hasToldOfNoTrail: false,
+  /** Why the route is straight, as the user knows it. */
+  told: '',
 }));
 
 export const startRoutePlan = (): Promise<void> => startAdd('route');
@@ -52,7 +53,11 @@ export function routePlannedWaypoints(): void {
   state.search?.stop.abort();
   state.search = null;
   showRoute([...sketch.routeWaypoints], false);
-  if (state.route.length < 2 || !isOnline() || !settings.snapTo || !services.trailRouting) return;
+  if (state.route.length < 2 || !settings.snapTo || !services.trailRouting) return;
+  if (!isOnline()) {
+    tellOnce(noAnswer());
+    return;
+  }
   const stop = new AbortController();
   state.search = { stop, end: snapToTrails(state.route, stop.signal) };
 }
@@ -60,14 +65,23 @@ export function routePlannedWaypoints(): void {
 async function snapToTrails(waypoints: LatLng[], signal: AbortSignal): Promise<void> {
   try {
     const route = await findTrailRoute(waypoints, signal);
-    if (!signal.aborted) showRoute(route, true);
+    if (signal.aborted) return;
+    showRoute(route, true);
+    state.told = '';
   } catch (error) {
     if (signal.aborted) return;
     recordError(error, 'route-resnap', 'warn');
-    if (!(error instanceof NoRouteError) || state.hasToldOfNoTrail) return;
-    state.hasToldOfNoTrail = true;
-    showToast(translateText('No trail was found between these points, so the route is straight.'), { type: 'warn' });
+    const noTrail = translateText('No trail was found between these points, so the route is straight.');
+    tellOnce(error instanceof NoRouteError ? noTrail : noAnswer());
   }
+}
+
+const noAnswer = (): string => translateText('Trails could not be loaded, so the route is straight.');
+
+/** Not for each point that follows. */
+function tellOnce(reason: string): void {
+  if (reason !== state.told) showToast(reason, { type: 'warn' });
+  state.told = reason;
 }
 
 function showRoute(route: LatLng[], isSnapped: boolean): void {
@@ -112,7 +126,7 @@ async function saveRoutePlan(): Promise<void> {
 function resetRoutePlan(): void {
   sketch.routeWaypoints = [];
   routePlannedWaypoints();
-  state.hasToldOfNoTrail = false;
+  state.told = '';
 }
 
 addToolModes({
