@@ -102,7 +102,7 @@ async function review(failure: unknown): Promise<void> {
   if (!isOnline() && counts.some(({ shown }) => shown > 0)) noteOverview();
   else noteElevation(false);
   await chooseElevation();
-  if (hasArrived || !isFromService()) return; // saved elevation has its turn
+  if (hasArrived || !isFromService()) return; // there is an overview, or saved elevation has its turn
   if (isOverlayOnMap('hillshade')) warnIfOverlayStaysBlank('hillshade', true); // ready-made tiles have theirs
   if (!isTerrainMode() || state.isKnown) return;
   state.isKnown = true;
