@@ -64,6 +64,7 @@ export type MessageToPage =
   | { type: 'CACHE_TILES_DONE'; count: number; error?: string }
   | { type: 'CLEAR_DONE' }
   | { type: 'TILE_CACHE_CLEARED' }
+  | { type: 'TILES_BACK' }
   | { type: 'TILE_STORE_PAUSE_ACK'; paused: boolean; depth: number }
   | { type: 'TILE_STATS'; stats: TileStatsReport }
   | { type: 'TILE_CACHE_SIZE'; bytes: number }

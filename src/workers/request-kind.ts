@@ -18,6 +18,14 @@ const isAccountTile = ({ hostname, pathname }: URL): boolean =>
 export const isTileRequest = (url: URL): boolean =>
   isZxyTilePath(url.pathname) && (isKnownTileHost(url.hostname) || isAccountTile(url));
 
+/**
+ * The renderer of the map on the screen asks so, and asks again for what fails. Its pictures wait for each other. What all
+ * others ask for, such as heights and the tiles of a sheet, they ask for once and with a time limit; photos of the page
+ * don't have to be readable.
+ */
+export const isMapPicture = ({ headers, mode }: Request): boolean =>
+  mode === 'cors' && headers.get('Accept')?.startsWith('image/') === true;
+
 export const isOwnOrigin = ({ origin }: URL): boolean => origin === worker.location.origin;
 
 /** What a vector map needs beside its tiles: sprites, glyphs, style documents and TileJSON files. */

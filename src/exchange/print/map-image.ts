@@ -162,7 +162,8 @@ function createRenderer(
       fadeDuration: 0,
       validateStyle: false,
       refreshExpiredTiles: false,
-      transformRequest: transformMapRequest,
+      // By this the service worker knows that a picture is asked for once, and waits for it.
+      transformRequest: (url) => ({ ...transformMapRequest(url), headers: { Accept: '*/*' } }),
       transformConstrain: (point, wanted) => ({ center: point, zoom: wanted ?? 0 }), // a sheet can be larger than the world
       canvasContextAttributes: { antialias: false, preserveDrawingBuffer: true },
     });

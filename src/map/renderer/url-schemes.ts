@@ -20,7 +20,9 @@ export function registerMapProtocols(): void {
   state.isRegistered = true;
   addProtocol('quarl-google', answerWithTile(loadGoogleTiles));
   addProtocol('quarl-keyed', answerWithTile(loadKeyedTiles));
-  addProtocol('quarl-wms', async ({ url }, { signal }) => ({ data: await fetchWmsTile(url, signal) }));
+  addProtocol('quarl-wms', async ({ url, headers }, { signal }) => ({
+    data: await fetchWmsTile(url, signal, headers),
+  }));
   addProtocol(appStyleScheme, async ({ url }, { signal }) => ({ data: await fetchAppStyle(url, signal) }));
   addProtocol(serviceReturnScheme, async () => {
     reloadWorldTiles();

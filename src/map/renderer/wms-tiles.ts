@@ -19,8 +19,12 @@ export function wmsTileUrl(address: string): string {
   return buildWmsTileUrl(source.url, source.layers, source.format, Number(z), Number(x), Number(y));
 }
 
-export async function fetchWmsTile(address: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  const response = await fetch(wmsTileUrl(address), { signal });
+export async function fetchWmsTile(
+  address: string,
+  signal: AbortSignal,
+  headers?: RequestInit['headers'],
+): Promise<ArrayBuffer> {
+  const response = await fetch(wmsTileUrl(address), { signal, headers });
   if (!response.ok) throw httpError(response, 'wms');
   // What the server doesn't like about the request, it says in place of the picture.
   const isText = /^text|xml|json/.test(response.headers.get('Content-Type') ?? '');
