@@ -66,7 +66,7 @@ test.each([
   ['part of a file', 'https://example.test/video', {}, { status: 206 }],
   ['a whole map of this host', `${origin}/maps/alps.pmtiles`, {}, {}],
   ['a whole map of another host', 'https://example.test/alps.MBTILES', {}, {}],
-  ['a weather forecast', 'https://api.open-meteo.com/v1/forecast', {}, {}],
+  ['a radar picture', 'https://mesonet.agron.iastate.edu/5/3/2.png', { headers: { Accept: 'image/*' } }, {}],
   ['a failure', 'https://example.test/feed', {}, { status: 500 }],
   ['what a failing server says in place of a style of the app', `${origin}/styles/plain.json`, {}, {}],
 ] as [string, string, RequestInit, ResponseInit][])('%s isn’t kept', async (_, url, options, response) => {
@@ -203,7 +203,9 @@ test.each([
   ['a posted message', `${origin}/api`, { method: 'POST' }],
   ['what the page asks for past the worker', tile + BESIDE_WORKER, {}],
   ['a local route of a shell', `${origin}/__chrome/events`, {}],
+  ['a weather forecast, which is never kept', 'https://api.open-meteo.com/v1/forecast', {}],
 ])('%s is left to the browser', (_, url, options) => {
+  surroundWorker();
   expect(answerRequest(new Request(url, options), () => {})).toBeUndefined();
 });
 
@@ -218,11 +220,8 @@ test('a tile that the page saved for offline use is shown by the map, which read
 test('tiles of the account service are kept as those of others are, its other answers never', async () => {
   services.account = 'https://account.test';
   const cropland = 'https://account.test/v1/tiles/cdl/5/3/2.png';
-  const { listKept } = surroundWorker({
-    [cropland]: [say('fields')],
-    'https://account.test/v1/friends/1': [say('{}')],
-  });
-  await ask('https://account.test/v1/friends/1');
+  const { listKept } = surroundWorker({ [cropland]: [say('fields')] });
+  expect(answerRequest(new Request('https://account.test/v1/friends/1'), () => {})).toBeUndefined();
   await ask(cropland);
   expect([READABLE_TILE_CACHE_NAME, CACHE_NAME].flatMap(listKept)).toEqual([cropland]);
 });

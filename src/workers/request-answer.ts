@@ -8,6 +8,8 @@ import {
   answerVectorChrome,
 } from './other-answers';
 import {
+  isMapPicture,
+  isNoCacheApiHost,
   isOwnOrigin,
   isPrecachedBundledAsset,
   isTileDescription,
@@ -17,9 +19,9 @@ import {
 import { answerTile, type KeepAlive } from './tile-answer';
 
 /**
- * Undefined leaves the request to the browser: the local routes of the shells, with their endless streams, and what the
- * page asks for past the worker. That has time limits of its own, and must end with the page: it would hold up the next
- * one.
+ * Undefined leaves the request to the browser: the local routes of the shells, with their endless streams, what the page
+ * asks for past the worker, and answers that are never kept. Those have time limits of their own, and must end with them: a
+ * lost request would hold up the next one for the same.
  */
 export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<Response> | undefined {
   const url = new URL(request.url);
@@ -27,6 +29,7 @@ export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<R
   if (isTileRequest(url)) return answerTile(request, keepAlive);
   if (isVectorChromeRequest(url)) return answerVectorChrome(request, keepAlive);
   if (!isOwnOrigin(url) && isTileDescription(url)) return answerTileDescription(request, keepAlive);
+  if (!isOwnOrigin(url) && isNoCacheApiHost(url.hostname) && !isMapPicture(request)) return undefined;
   if (!isOwnOrigin(url)) return answerFromOtherHost(request, keepAlive);
   return isPrecachedBundledAsset(url)
     ? answerBundledAsset(request, keepAlive)
