@@ -21,6 +21,8 @@ export function installMapReadouts(): void {
   map.on('styledata', scheduleAttributionRefresh);
   map.on('moveend', refreshGoogleAttribution);
   map.on('idle', showMissingDetail);
+  // Another source can go on loading for long: what a tile has made untrue doesn't wait for it.
+  map.on('sourcedata', ({ tile }) => tile && document.querySelector('.missing-detail') && showMissingDetail());
 }
 
 function placeZoomReadout(): void {
