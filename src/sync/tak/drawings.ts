@@ -37,7 +37,7 @@ const state = moduleState(() => ({
   deletions: undefined as Map<ObjectId, Deletion> | undefined,
   storing: undefined as Promise<void> | undefined,
   /** Drawings whose absence is over. */
-  returned: [] as Drawing[],
+  returned: new Map<ObjectId, Drawing>(),
   /** When a link has last opened, or the page. */
   openedAt: Date.now(),
   /** The newer version of a drawing that they are told. */
@@ -64,7 +64,7 @@ export function ingestCotDrawing(record: CotDetection, hearing: Hearing = {}): v
   if (!drawn) return;
   if (hearing.isReplay) state.announced.add(String(drawn.id));
   state.records.set(drawn.id, record);
-  const known = findObject(drawn.id);
+  const known = findObject(drawn.id) ?? state.returned.get(drawn.id)?.item;
   const changedAt = Math.max(known?.updatedAt ?? 0, itemTombstones.get(drawn.id) ?? 0);
   // Their own items, devices with this app repeat too.
   const isFromApp = hearing.isFromApp && !record.uid.startsWith('QUARL.');
@@ -209,9 +209,14 @@ function take(drawings: readonly Drawing[]): void {
 
 const gatheringTime = 1000; // ms
 
-/** Together, since a server repeats thousands after a "Clear Map". Until then they count as deleted. */
+/** Together, since a server repeats thousands after a "Clear Map". */
 function takeBack(drawing: Drawing): void {
-  if (state.returned.push(drawing) === 1) setTimeout(() => take(state.returned.splice(0)), gatheringTime);
+  if (state.returned.set(drawing.item.id, drawing).size > 1) return;
+  setTimeout(() => {
+    const drawings = [...state.returned.values()];
+    state.returned.clear();
+    take(drawings);
+  }, gatheringTime);
 }
 
 /** Milliseconds within which one of those who know a change tells it to the TAK devices that have missed it. */
@@ -231,5 +236,6 @@ function answerSoon(uid: string, { id, updatedAt: version }: MapObject): void {
 export function forgetDrawing(uid: string): void {
   const id = takItemId(uid);
   if (versionsOf(id)) state.versions.set(id, [{ looks: '', time: 0 }]);
+  state.returned.delete(id);
   forgetDeletion(id);
 }
