@@ -110,6 +110,16 @@ test.each<[what: string, events: () => void, place: string]>([
     '46.5 15:10',
   ],
   [
+    'stays where they are, and has never been heard but by the call',
+    () => {
+      for (let repeat = 0; repeat < 5; repeat++) {
+        wait(1);
+        call({ lat: 46 });
+      }
+    },
+    '46 15:05',
+  ],
+  [
     'is known to be elsewhere than in what a server has kept',
     () => {
       report({ lat: 46.5 });

@@ -64,11 +64,12 @@ export function ingestEmergency(record: CotDetection, { heardBy, isReplay }: Hea
   const hasEnded = Date.parse(time) <= (state.endedAt.get(uid) ?? 0);
   if (isReplay ? isHeard || hasEnded : isHeard && hasEnded) return;
   const known = findTakContact(uid);
-  if (!known) notePlace(uid, findTakContact(uid.replace(callEnding, '')), true);
+  const caller = uid.endsWith(callEnding) && findTakContact(uid.slice(0, -callEnding.length));
+  if (!known && caller) notePlace(uid, caller, true);
   const call = noteContact({ ...record, score: null }, heardBy); // nobody has measured how sure it is
   const said = state.said.get(uid);
-  // Servers repeat a call as it was, with the time of now, while the caller moves on.
-  const isSaidAgain = call.lat === said?.lat && call.lon === said.lon;
+  // Servers repeat a call as it was, with the time of now, while the caller moves on: then the caller's own reports count.
+  const isSaidAgain = caller && call.lat === said?.lat && call.lon === said.lon;
   if (!isSaidAgain && notePlace(uid, call, isReplay)) state.said.set(uid, call);
   placeCall(call, !known || known.frozen);
 }
