@@ -14,16 +14,16 @@ const hour = 60 * minute;
 const wait = (minutes: number) => void vi.advanceTimersByTime(minutes * minute);
 
 /** Without `lat`, the device has no position. */
-type Event = { at?: number; lat?: number; life?: number; isReplay?: boolean };
+type Event = { at?: number; lat?: number; life?: number; isReplay?: boolean; heardBy?: string };
 
-function say(uid: string, type: string, { at = Date.now(), lat = 0, life = 10_000, isReplay = false }: Event): void {
+function say(uid: string, type: string, { at = Date.now(), lat = 0, life = 10_000, ...hearing }: Event): void {
   const [time, stale] = [at, at + life].map((each) => new Date(each).toISOString());
   const point = `<point lat="${lat}" lon="${lat && 8}" hae="0" ce="1" le="1"/>`;
   ingestCot(
     decodeCotInput(
       `<event version="2.0" uid="${uid}" type="${type}" time="${time}" start="${time}" stale="${stale}" how="m-g">${point}<detail><contact callsign="Tom"/></detail></event>`,
     ) as CotRecord,
-    { isReplay },
+    hearing,
   );
 }
 const call = (event: Event = {}) => say('A-9-1-1', 'b-a-o-tbl', event);
@@ -119,17 +119,17 @@ test.each<[what: string, events: () => void, place: string]>([
     },
     '46 15:05',
   ],
-  [
-    'is known to be elsewhere than in what a server has kept',
+  ...[{ isReplay: true }, { heardBy: 'radio' }].map((kept): [string, () => void, string] => [
+    `is known to be elsewhere than in what a server or radio has kept (${Object.keys(kept)})`,
     () => {
       report({ lat: 46.5 });
       wait(1);
-      report({ lat: 46, at: start - hour, isReplay: true });
-      call({ lat: 46.1, at: start - hour, isReplay: true });
+      report({ lat: 46, at: start - hour, ...kept });
+      call({ lat: 46.1, at: start - hour, ...kept });
       call();
     },
     '46.5 15:00',
-  ],
+  ]),
   [
     'was heard later on another link',
     () => {

@@ -64,12 +64,14 @@ export function ingestCotRecord(received: unknown, hearing: Hearing = {}): void 
     hearDetectionReview(record);
     return;
   }
+  // A radio, too, keeps what it hears while the app is away.
+  const seen = { ...hearing, isReplay: hearing.isReplay || hearing.heardBy === 'radio' };
   if (record.cot_type === emergencyEnd) {
-    endEmergency(record, hearing);
+    endEmergency(record, seen);
     return;
   }
   if (isEmergencyCall(record)) {
-    ingestEmergency(record, hearing);
+    ingestEmergency(record, seen);
     return;
   }
   const decided = getDetectionReview(record.uid);
@@ -77,14 +79,14 @@ export function ingestCotRecord(received: unknown, hearing: Hearing = {}): void 
   // The team's word can be here before the report.
   if (decided?.verdict === 'accepted' && !decided.detection) keepReview(record.uid, { ...decided, detection: record });
   if (record.uid.startsWith('QUARL.uas.') || !isCotDrawingRecord(record)) {
-    ingestContact(record, hearing);
-    followCaller(record.uid, hearing);
+    ingestContact(record, seen);
+    followCaller(record.uid, seen);
   } else if (!isMember(record.uid)) ingestCotDrawing(record, hearing);
 }
 
 function ingestContact(record: CotDetection, { source = 'local', heardBy, isReplay }: Hearing): void {
   const known = findTakContact(record.uid);
-  // Another link has brought a later report than the server has kept.
+  // Another link has brought a later report than the server or radio has kept.
   if (known && isReplay && Date.parse(record.cot_time ?? '') < known.ts) return;
   const contact = noteContact(record, heardBy);
   if ((known && !known.frozen) || contact.frozen) return;
