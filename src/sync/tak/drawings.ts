@@ -161,13 +161,16 @@ function storeDeletions(): void {
 
 /** Who hears it anew doesn't prolong the absence. */
 function noteDeletion(id: ObjectId, time: number): void {
-  const looks = state.versions.get(id)?.map((version) => version.looks);
-  if (!looks) return;
-  deletions().set(id, { time: deletions().get(id)?.time ?? time, session: getSessionCode(), looks });
+  const versions = state.versions.get(id);
+  if (!versions) return;
+  // By a clock that is days behind, it has the time of the last change.
+  const deletedAt = versions.some((version) => version.time === time) ? Date.now() : time;
+  const looks = versions.map((version) => version.looks);
+  deletions().set(id, { time: deletions().get(id)?.time ?? deletedAt, session: getSessionCode(), looks });
   storeDeletions();
   // A member who hears no TAK devices has deleted it long before they told of it here, maybe only once.
   const record = state.records.get(id);
-  if (record && (record.ts ?? 0) - time >= longestAbsence) queueMicrotask(() => ingestCotDrawing(record));
+  if (record && (record.ts ?? 0) - deletedAt >= longestAbsence) queueMicrotask(() => ingestCotDrawing(record));
 }
 
 function forgetDeletion(id: ObjectId): void {
