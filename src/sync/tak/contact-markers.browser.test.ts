@@ -62,3 +62,12 @@ test('who is still heard, but with a position of long ago, is shown as seen then
   report('A', { cot_type: 'a-f-G', cot_time: iso(0), stale: iso(60_000) });
   await expect.poll(() => markers()[0]?.title).not.toMatch(/last seen/);
 });
+
+test('a call for help can be pressed where the caller is heard later at the same place', async () => {
+  report('A-9-1-1', { cot_type: 'b-a-o-tbl' });
+  await expect.poll(markers).toHaveLength(1);
+  report('A', { cot_type: 'a-f-G' });
+  await expect.poll(markers).toHaveLength(2);
+  await userEvent.click(markers()[0]);
+  await expect.element(page.getByRole('button', { name: 'Dismiss' })).toBeInTheDocument();
+});
