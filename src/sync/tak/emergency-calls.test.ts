@@ -106,6 +106,8 @@ test.each<[what: string, events: () => void, place: string]>([
       wait(10);
       report({ lat: 46.5 });
       call({ lat: 46 });
+      removeContact('A'); // by the user
+      call({ lat: 46 });
     },
     '46.5 15:10',
   ],

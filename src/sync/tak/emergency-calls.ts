@@ -19,10 +19,12 @@ import {
 /** `isReplay`: a server sends all that it has to a device that has just come. */
 type Hearing = { heardBy?: string; isReplay?: boolean };
 
-/** All but `events` by the uid of a call. */
+/** The maps by the uid of a call. */
 const state = moduleState(() => ({
   /** A server keeps some, and repeats them after each gap. Another link can bring them later. */
   events: new Set<string>(),
+  /** Who has told their own position. */
+  reporters: new Set<string>(),
   endedAt: new Map<string, number>(),
   /** The latest report of the caller's place, and the latest that the call itself has brought. */
   places: new Map<string, TakContact>(),
@@ -64,18 +66,19 @@ export function ingestEmergency(record: CotDetection, { heardBy, isReplay }: Hea
   const hasEnded = Date.parse(time) <= (state.endedAt.get(uid) ?? 0);
   if (isReplay ? isHeard || hasEnded : isHeard && hasEnded) return;
   const known = findTakContact(uid);
-  const caller = uid.endsWith(callEnding) && findTakContact(uid.slice(0, -callEnding.length));
-  if (!known && caller) notePlace(uid, caller, true);
+  const caller = uid.replace(callEnding, '');
+  if (!known) notePlace(uid, findTakContact(caller), true);
   const call = noteContact({ ...record, score: null }, heardBy); // nobody has measured how sure it is
   const said = state.said.get(uid);
   // Servers repeat a call as it was, with the time of now, while the caller moves on: then the caller's own reports count.
-  const isSaidAgain = caller && call.lat === said?.lat && call.lon === said.lon;
+  const isSaidAgain = state.reporters.has(caller) && call.lat === said?.lat && call.lon === said.lon;
   if (!isSaidAgain && notePlace(uid, call, isReplay)) state.said.set(uid, call);
   placeCall(call, !known || known.frozen);
 }
 
 /** After each report of somebody's own position: not every call is repeated. */
 export function followCaller(uid: string, { isReplay }: Hearing): void {
+  state.reporters.add(uid);
   const call = findTakContact(uid + callEnding);
   if (call && notePlace(call.uid, findTakContact(uid), isReplay)) placeCall(call);
 }
