@@ -38,8 +38,8 @@ function joinMessages(known: readonly KnownMessage[], added: readonly KnownMessa
     const key = keyOf(message);
     const same = placed.get(key) ?? unplaced.get(key);
     if (same && !message._mine && (message.via || !same.via)) continue;
-    // Of a text that TAK links have brought first, the session knows better whether it is late.
-    if (same && placed.has(key) && isLateMessage(same) === isLateMessage(message)) placed.set(key, message);
+    // Of a text that TAK links have brought first, the session knows better when it was said.
+    if (same && placed.has(key) && !isLateMessage(same) && !isLateMessage(message)) placed.set(key, message);
     else {
       placed.delete(key);
       unplaced.set(key, message);
