@@ -9,6 +9,7 @@ import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen, openWhenUncovered } from '../../ui/sheets';
 import { byOwnClock, isLateMessage } from '../links/chat-message';
 import { teamEvents } from '../links/team-events';
+import { longestWaitHere } from '../session/send-to-team';
 import { loadChatHistory, rememberMessage } from './chat-history';
 import { showChatNotifyCard } from './notice-cards';
 import { sanitizeChatMessage } from './read-chat-message';
@@ -35,7 +36,7 @@ export function setUnread(unread: number): void {
 export function receiveChatMessage(raw: unknown): void {
   const received = sanitizeChatMessage(raw);
   if (!received) return;
-  const message = byOwnClock(received);
+  const message = byOwnClock(received, longestWaitHere());
   if (!rememberMessage(message)) return;
   const { type, content, name, color, duration, via, ts } = message;
   const title = isLateMessage(message) ? `${name} · ${formatRecentTime(ts)}` : name;
