@@ -9,7 +9,7 @@ import { pageAction } from '../../ui/page-actions';
 import { isPanelOpen, openWhenUncovered } from '../../ui/sheets';
 import { byOwnClock, isLateMessage } from '../links/chat-message';
 import { teamEvents } from '../links/team-events';
-import { longestWaitHere } from '../session/send-to-team';
+import { longestWaitHere } from '../session/standstill';
 import { loadChatHistory, rememberMessage } from './chat-history';
 import { showChatNotifyCard } from './notice-cards';
 import { sanitizeChatMessage } from './read-chat-message';

@@ -5,6 +5,7 @@ import { readNumber, readPlace, textUpTo } from '../../objects/store/field-reade
 import { isPeerId } from '../links/peer-id';
 import { teamEvents } from '../links/team-events';
 import { readSyncColor, type SyncMember } from './identity';
+import { longestWaitHere } from './standstill';
 
 /** Each change makes a new record, so those who draw peers see by comparing records which have changed. */
 export type SyncPeer = Readonly<
@@ -121,10 +122,14 @@ export function handlePeerHello(payload: unknown, key: string): void {
 /** Milliseconds. A sender works out the time anew for each message, and not quite to the same result. */
 const sameTime = 1000;
 
-/** Clocks differ: a newer position counts from its receipt. Of the first, only its own time tells how old it is. */
+/**
+ * Clocks differ: a newer position counts from its receipt, unless it can have waited here. Of the first, only its own time
+ * tells how old it is.
+ */
 function agePosition({ ts: last, placedAt }: Partial<SyncPeer> = {}, ts: number, now: number): Partial<SyncPeer> {
   if (last === undefined) return { ts, placedAt: Math.min(ts, now) };
-  return Math.abs(ts - last) < sameTime ? { ts: last, placedAt } : { ts, placedAt: now };
+  if (Math.abs(ts - last) < sameTime) return { ts: last, placedAt };
+  return { ts, placedAt: now - ts <= longestWaitHere() ? Math.min(ts, now) : now };
 }
 
 export function handlePeerPosition(payload: unknown, key: string): void {

@@ -166,6 +166,20 @@ test('a silent member stays where they were last heard, by the clock of this dev
   expect(listSyncPeers()).toMatchObject([{ frozen: false }]);
 });
 
+test('a position that waited while the page stood still is as old as it is', async () => {
+  await join();
+  const start = Date.now();
+  const hear = (ts: number) => relay.say('pos', { ...ada, ...place, ts });
+  hear(start);
+  vi.setSystemTime(start + 3_600_000); // no timer runs
+  hear(start + 4000);
+  expect(listSyncPeers()).toMatchObject([{ placedAt: start + 4000 }]);
+  expect(listSyncPeers().filter(isPositionCurrent)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  hear(start + 8000); // by a clock that is behind
+  expect(listSyncPeers().filter(isPositionCurrent)).toHaveLength(1);
+});
+
 test('a member without GPS who falls silent is seen as silent, with the time', async () => {
   await join();
   const heardAt = Date.now();

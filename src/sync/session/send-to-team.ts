@@ -5,24 +5,14 @@ import { itemFeed, type MergeSource } from '../../objects/store/item-feed';
 import { linkOpenings, type OwnPosition, openTeamLinks } from '../links/link-list';
 import { teamEvents } from '../links/team-events';
 import { freezeSilentPeers } from './peers';
+import { beginRunning, noteRunning } from './standstill';
 import { tellInTurn } from './tell-in-turn';
 
-// Milliseconds
 const tickTime = 4000;
-/** The timers of a hidden page run once a minute. */
-const longestPause = 75_000;
-/** In which the page takes what has waited for it. */
-const wakingTime = 10_000;
-
 /** What comes from there, not every member hears. */
 const ownSources: readonly MergeSource[] = ['tak', 'mesh', 'account'];
 
-const state = moduleState(() => ({
-  timer: undefined as ReturnType<typeof setInterval> | undefined,
-  tickedAt: 0,
-  /** The last time in which the page stood still, as on a device that slept. */
-  standstill: { from: 0, until: 0 },
-}));
+const state = moduleState(() => ({ timer: undefined as ReturnType<typeof setInterval> | undefined, tickedAt: 0 }));
 
 /** Once, when the app has started. */
 export function startSendingToTeam(): void {
@@ -41,7 +31,10 @@ export function startSendingToTeam(): void {
     if (position) link.sendPosition?.(position);
   });
   teamEvents.status.add(runWhileNeeded);
-  teamEvents.peers.add(tickIfLate); // what the others say comes at any time
+  // The timers of a hidden page run once a minute, and what the others say comes at any time.
+  teamEvents.peers.add(() => {
+    if (state.timer !== undefined && Date.now() - state.tickedAt > 1.5 * tickTime) tick();
+  });
   runWhileNeeded();
 }
 
@@ -51,25 +44,12 @@ function runWhileNeeded(): void {
   clearInterval(state.timer);
   state.timer = isNeeded ? setInterval(tick, tickTime) : undefined;
   state.tickedAt = Date.now();
-}
-
-function tickIfLate(): void {
-  if (state.timer !== undefined && Date.now() - state.tickedAt > 1.5 * tickTime) tick();
-}
-
-/** For how long what comes now can have waited here, in milliseconds: its sender doesn't know of that. */
-export function longestWaitHere(): number {
-  tickIfLate();
-  const { from, until } = state.standstill;
-  return Date.now() - until < wakingTime ? Date.now() - from : 0;
+  beginRunning();
 }
 
 function tick(): void {
-  const now = Date.now();
-  if (state.timer !== undefined && now - state.tickedAt > longestPause) {
-    state.standstill = { from: state.tickedAt, until: now };
-  }
-  state.tickedAt = now;
+  state.tickedAt = Date.now();
+  if (state.timer !== undefined) noteRunning();
   freezeSilentPeers();
   const position = ownPosition();
   for (const link of openTeamLinks()) {
