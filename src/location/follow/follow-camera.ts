@@ -35,7 +35,6 @@ const restingCamera = () => ({
 
 const camera = moduleState(restingCamera);
 const pressed = moduleState(() => ({ pointers: new Set<number>() }));
-const shown = moduleState(() => ({ panels: [] as Element[] }));
 
 export function notePress({ type, pointerId, isPrimary }: PointerEvent): void {
   if (type === 'pointerdown') {
@@ -54,22 +53,8 @@ const targetBearing = (): number | null => (gps.isHeadingUp ? gps.heading : null
 const isWanted = (): boolean =>
   gps.gpsMode !== 'off' && gps.ownPosition !== null && (gps.isFollowing || targetBearing() !== null);
 
-/** Under a finger that drags or draws, under a marker that is being placed, and at what a panel shows, the map stays. */
-export const isMapHeld = (): boolean => pressed.pointers.size > 0 || isMovingMarker() || shown.panels.length > 0;
-
-/** Until one of the open panels closes, or the user asks for their position. */
-export function holdMapForPanels(): void {
-  const panels = [...document.querySelectorAll('.ct-sheet.open')];
-  const closing = new MutationObserver(() => {
-    if (panels.every((panel) => panel.classList.contains('open'))) return;
-    closing.disconnect();
-    if (shown.panels !== panels) return;
-    shown.panels = [];
-    wakeCamera();
-  });
-  for (const panel of panels) closing.observe(panel, { attributeFilter: ['class'] });
-  shown.panels = panels;
-}
+/** Under a finger that drags or draws, and under a marker that is being placed, the map stays. */
+export const isMapHeld = (): boolean => pressed.pointers.size > 0 || isMovingMarker();
 
 export function wakeCamera(): void {
   if (camera.frame !== null || !currentMap() || !isWanted()) return;
@@ -97,7 +82,6 @@ export function easeToPosition(options: EaseToOptions): void {
   const map = currentMap();
   const position = map && positionNear(map.getCenter());
   if (!position) return;
-  shown.panels = [];
   map.easeTo({ center: [position.lng, position.lat], ...options }, towardsPosition);
   engageCamera();
 }
