@@ -4,9 +4,9 @@
  */
 import type { LngLat, MapLibreEvent } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
-import { isPassingMove, isViewBorrowed } from '../../map/camera/borrowed-view';
+import { borrowingPanel, isPassingMove, isViewBorrowed } from '../../map/camera/borrowed-view';
 import { isFollowMove } from '../../map/camera/follow-moves';
-import { isInFreeView, showingPanel } from '../../map/camera/free-view';
+import { isInFreeView } from '../../map/camera/free-view';
 import { holdGestures } from '../../map/input/map-gestures';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
@@ -110,12 +110,16 @@ function stayAtPlace(event: MapLibreEvent<Event | undefined>): void {
   const map = event.target as unknown as MapView;
   if (!gps.isFollowing || !isViewBorrowed() || isPassingMove(event) || leadsToPosition(event)) return;
   if (isPositionCentred(map)) return;
-  const position = gps.ownPosition?.getLatLng();
-  const panel = showingPanel();
-  if (panel && position && isInFreeView(position)) {
+  const panel = borrowingPanel();
+  if (panel && isPositionInSight()) {
     state.lastCentre = map.getCenter();
     interruptFollowing(panel);
   } else if (event.originalEvent) endFollowing();
+}
+
+function isPositionInSight(): boolean {
+  const position = gps.ownPosition?.getLatLng();
+  return position !== undefined && isInFreeView(position);
 }
 
 function noticeMove(event: MapLibreEvent<Event | undefined>): void {
@@ -143,7 +147,12 @@ function hasCentreMoved(map: MapView): boolean {
 function followFix(_fix: PositionFix, isFirst: boolean): void {
   if (isFirst && gps.gpsMode !== 'off' && gps.isFollowing) {
     easeWhenFree({ zoom: 15, duration: 900, essential: true });
-  } else wakeCamera();
+    return;
+  }
+  wakeCamera();
+  // Out of sight while the map waits for a panel, nobody would see that it doesn't follow.
+  const panel = borrowingPanel();
+  if (panel && gps.isFollowing && !currentMap()?.isMoving() && !isPositionInSight()) interruptFollowing(panel);
 }
 
 /** It is true to within 25 km, and the map shows no more than that. */

@@ -140,6 +140,22 @@ test.each([
   panel.remove();
 });
 
+test('who goes out of sight while the map waits for a panel is told, and followed on when the panel closes', async () => {
+  await startFollowing();
+  const panel = Object.assign(document.createElement('div'), { id: 'card', className: 'open' });
+  document.body.append(panel);
+  keepInFreeView({ lat: 46.501, lng: 8.002 }, 'card');
+  await eventually(() => expect([map.getCenter().lng.toFixed(3), map.isMoving()]).toEqual(['8.002', false]));
+  walkTo(46.502, 8.001);
+  expect(followMode()).toBe('follow');
+  walkTo(46.6, 8.1);
+  expect(followMode()).toBe('free');
+  panel.classList.remove('open');
+  await expectCentred();
+  expect(followMode()).toBe('follow');
+  panel.remove();
+});
+
 test('many bars leave the position and the crosshair in sight, and a free map where it is', async () => {
   const bars = Object.assign(document.createElement('div'), { id: 'mapBars', innerHTML: '<p hidden>Recording</p>' });
   const crosshair = Object.assign(document.createElement('div'), { id: 'mapCrosshair' });

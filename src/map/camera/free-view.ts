@@ -15,7 +15,6 @@ const state = moduleState(() => ({
   watching: null as AbortController | null,
   /** As the user had it before the first of the panels that followed each other. */
   view: null as BorrowedView | null,
-  panel: null as HTMLElement | null,
 }));
 
 const openPanels = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.ct-sheet.open')];
@@ -63,9 +62,6 @@ export function centreInFreeView(
   map?.easeTo({ ...options, center: [lng, lat], offset: [(left - right) / 2, y] }, mark);
 }
 
-/** The panel whose place the map shows, until the map is moved otherwise. */
-export const showingPanel = (): HTMLElement | null => (state.view?.isBorrowed() ? state.panel : null);
-
 /**
  * Eases the point there, and again when the panel grows or the keyboard comes, until the map is moved otherwise. When the
  * panel closes, the map goes back.
@@ -76,7 +72,7 @@ export function keepInFreeView(point: LatLng, panelId: string): void {
   if (!state.view?.isBorrowed()) state.view = borrowView();
   const { view } = state;
   if (!panel || !view) return;
-  state.panel = panel;
+  view.panel = panel;
   const watching = new AbortController();
   const centre = (): void => {
     if (view.isBorrowed()) centreInFreeView(point, {}, passingMove);

@@ -105,7 +105,7 @@ function showWholeSelection(map: MapView): void {
     [area.minLat, area.minLon],
     [area.maxLat, area.maxLon],
   ];
-  state.view = borrowView();
+  state.view = borrowView(panel);
   map.fitBounds(corners, { padding, maxZoom: map.getZoom(), bearing: map.getBearing() }, passingMove);
 }
 
