@@ -108,12 +108,11 @@ export function watchMap(): void {
 /** Who zooms in on the place that a panel shows wants to stay there. If it is nearby, they are followed on afterwards. */
 function stayAtPlace(event: MapLibreEvent<Event | undefined>): void {
   const map = event.target as unknown as MapView;
-  if (!gps.isFollowing || !isViewBorrowed() || isPassingMove(event) || leadsToPosition(event)) return;
-  if (isPositionCentred(map)) return;
+  if (!isViewBorrowed() || isPassingMove(event) || leadsToPosition(event) || isPositionCentred(map)) return;
   const panel = borrowingPanel();
   if (panel && isPositionInSight()) {
     state.lastCentre = map.getCenter();
-    interruptFollowing(panel);
+    if (gps.isFollowing) interruptFollowing(panel);
   } else if (event.originalEvent) endFollowing();
 }
 
