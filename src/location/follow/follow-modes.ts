@@ -4,9 +4,9 @@
  */
 import type { LngLat, MapLibreEvent } from 'maplibre-gl';
 import { moduleState } from '../../core/module-state';
-import { borrowingPanel, isPassingMove, isViewBorrowed } from '../../map/camera/borrowed-view';
+import { isPassingMove, isViewBorrowed } from '../../map/camera/borrowed-view';
 import { isFollowMove } from '../../map/camera/follow-moves';
-import { isInFreeView } from '../../map/camera/free-view';
+import { borrowingPanel, isInFreeView } from '../../map/camera/free-view';
 import { holdGestures } from '../../map/input/map-gestures';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';

@@ -17,7 +17,6 @@ const isUnaskedMove = (event: object): boolean => 'isUnaskedMove' in event;
 export const isPassingMove = (event: object): boolean => 'isPassingMove' in event;
 
 export type BorrowedView = {
-  panel: HTMLElement | null;
   /** With a place that the view doesn't show, the map stays where it is. */
   giveBack(place?: LatLng | null): void;
   /** Leaves the map where it is. */
@@ -37,9 +36,6 @@ type Camera = ReturnType<typeof readCamera>;
 const state = moduleState(() => ({ borrowed: new Map<BorrowedView, Camera>() }));
 
 export const isViewBorrowed = (): boolean => state.borrowed.size > 0;
-
-/** The panel for which the map was moved last. */
-export const borrowingPanel = (): HTMLElement | null => [...state.borrowed.keys()].at(-1)?.panel ?? null;
 
 /** Where the user has the map, also while a panel borrows the view. */
 export const usersCamera = (map: MapView): Camera => [...state.borrowed.values()][0] ?? readCamera(map);
@@ -62,7 +58,7 @@ export function whenViewMoves(map: MapView, run: () => void): () => void {
 }
 
 /** Move the map with the mark `passingMove` from here on. Null without a map. */
-export function borrowView(panel: HTMLElement | null = null): BorrowedView | null {
+export function borrowView(): BorrowedView | null {
   const map = currentMap();
   if (!map) return null;
   const camera = readCamera(map);
@@ -86,7 +82,6 @@ export function borrowView(panel: HTMLElement | null = null): BorrowedView | nul
     if (map === currentMap() && !isMovedByOthers) map.jumpTo(target, unaskedMove);
   };
   const view: BorrowedView = {
-    panel,
     giveBack: (place) => leave(place && !isShown(place) ? {} : camera),
     keep: () => leave({}),
     isBorrowed: () => state.borrowed.has(view),

@@ -15,7 +15,17 @@ const state = moduleState(() => ({
   watching: null as AbortController | null,
   /** As the user had it before the first of the panels that followed each other. */
   view: null as BorrowedView | null,
+  borrower: null as { view: BorrowedView | null; panel: HTMLElement } | null,
 }));
+
+/** `panel` is what the view was borrowed for. */
+export function noteBorrower(view: BorrowedView | null, panel: HTMLElement): void {
+  state.borrower = { view, panel };
+}
+
+/** The panel for which the map was moved last, until it is moved otherwise. */
+export const borrowingPanel = (): HTMLElement | null =>
+  state.borrower?.view?.isBorrowed() ? state.borrower.panel : null;
 
 const openPanels = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.ct-sheet.open')];
 
@@ -72,7 +82,7 @@ export function keepInFreeView(point: LatLng, panelId: string): void {
   if (!state.view?.isBorrowed()) state.view = borrowView();
   const { view } = state;
   if (!panel || !view) return;
-  view.panel = panel;
+  noteBorrower(view, panel);
   const watching = new AbortController();
   const centre = (): void => {
     if (view.isBorrowed()) centreInFreeView(point, {}, passingMove);

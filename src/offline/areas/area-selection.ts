@@ -10,7 +10,7 @@ import { moduleState } from '../../core/module-state';
 import { baseLayerName } from '../../map/basemaps/basemap-table';
 import { resolveSourceBaseKey } from '../../map/basemaps/layer-catalogue';
 import { type BorrowedView, borrowView, passingMove } from '../../map/camera/borrowed-view';
-import { coveredEdges } from '../../map/camera/free-view';
+import { coveredEdges, noteBorrower } from '../../map/camera/free-view';
 import * as hooks from '../../map/map-hooks';
 import { currentMap, type MapView } from '../../map/map-view';
 import { closeLayersPanel } from '../../map/picker/layers-panel';
@@ -105,7 +105,8 @@ function showWholeSelection(map: MapView): void {
     [area.minLat, area.minLon],
     [area.maxLat, area.maxLon],
   ];
-  state.view = borrowView(panel);
+  state.view = borrowView();
+  noteBorrower(state.view, panel);
   map.fitBounds(corners, { padding, maxZoom: map.getZoom(), bearing: map.getBearing() }, passingMove);
 }
 
