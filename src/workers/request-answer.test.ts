@@ -156,6 +156,24 @@ describe('a service that takes its time', () => {
     expect(statuses).toEqual([200, 200, 200]);
   });
 
+  test('is waited for while parts of its answers come, and given up when they break off', async () => {
+    const sendParts = (count: number, isWhole: boolean) => () => {
+      const parts = new TransformStream<Uint8Array, Uint8Array>();
+      const writer = parts.writable.getWriter();
+      void (async () => {
+        for (let sent = 0; sent < count; sent++) await wait(3000).then(() => writer.write(new Uint8Array(1)));
+        if (isWhole) await writer.close();
+      })();
+      return new Response(parts.readable);
+    };
+    surroundWorker({ [tile]: [sendParts(3, true)], [next]: [sendParts(2, false)], [last]: [sendParts(0, false)] });
+    const statuses = follow([tile, next, last]);
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(statuses).toEqual([200, 'waits', 'waits']);
+    await vi.advanceTimersByTimeAsync(16_000);
+    expect(statuses).toEqual([200, 503, 503]);
+  });
+
   test('is waited for by all who ask once', async () => {
     const [drawing, photo] = ['wms?REQUEST=GetMap', 'photo.jpg'].map((file) => `https://example.test/${file}`);
     surroundWorker({
