@@ -8,6 +8,7 @@ import { broadcast } from './stored-tiles';
 
 type Answer = Response | undefined;
 
+/** For one map: a server can answer for others all the same. */
 type Host = {
   /** Pictures that wait for it. */
   waiting: number;
@@ -60,7 +61,7 @@ export async function askUnlessSilent(url: string, ask: () => Promise<Answer>): 
     state.late.delete(url);
     return late;
   }
-  const name = new URL(url).host;
+  const name = url.replace(/\?.*|\d/g, ''); // the same for all tiles of a map
   const now = performance.now();
   const host = state.hosts.get(name) ?? { waiting: 0, quietSince: now, askedAt: now, isSilent: false };
   state.hosts.set(name, host);
