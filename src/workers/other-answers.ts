@@ -117,10 +117,10 @@ export async function answerFromOtherHost(request: Request, keepAlive: KeepAlive
     return response;
   }
 
-  function askForPicture(): Promise<Response | undefined> {
+  function askForPicture(hasLostAll: boolean): Promise<Response | undefined> {
     const start = (isAnew: boolean) =>
       fetchAnswer(() => fetchPicture(isAnew ? askAnew(request) : request)).catch(() => undefined);
-    const answer = coalesceTileFetch(request.url, start);
+    const answer = coalesceTileFetch(request.url, start, hasLostAll);
     keepAlive(answer);
     return answer;
   }

@@ -55,7 +55,7 @@ function keepForNextTime(url: string, response: Response): void {
 }
 
 /** Undefined when the host is silent; what it still answers is for the next time. */
-export async function askUnlessSilent(url: string, ask: () => Promise<Answer>): Promise<Answer> {
+export async function askUnlessSilent(url: string, ask: (hasLostAll: boolean) => Promise<Answer>): Promise<Answer> {
   const late = state.late.get(url);
   if (late) {
     state.late.delete(url);
@@ -66,12 +66,13 @@ export async function askUnlessSilent(url: string, ask: () => Promise<Answer>): 
   const host = state.hosts.get(name) ?? { waiting: 0, quietSince: now, askedAt: now, isSilent: false };
   state.hosts.set(name, host);
   if (host.isSilent && now - host.askedAt < questionInterval) return undefined;
+  const hasLostAll = host.isSilent && now - host.quietSince >= lastPatience; // a slow line would have said something
   host.askedAt = now;
   if (!host.isSilent && host.waiting < 2) host.quietSince = now; // one that is drawn for long says nothing of the others
 
   let isGivenUp = false;
   const askForWhole = async (): Promise<{ response: Answer }> => {
-    const begun = await ask();
+    const begun = await ask(hasLostAll);
     const response = begun && (await readWhole(begun, host).catch(() => undefined)); // the network has failed
     if (response?.ok && isGivenUp) keepForNextTime(url, response);
     return { response };
