@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
-import { chromiumPath } from '../scripts/chromium.mjs';
+import { testBrowserPath } from '../scripts/chromium.mjs';
 import { median, printRatio, rounds } from './figures.mjs';
 
 const tileCount = 100_000;
@@ -48,7 +48,7 @@ async function measureReading(page) {
 /** In a browser with a profile of its own: private windows write their files many times slower. */
 export async function measureArchives(address) {
   const profile = mkdtempSync(join(tmpdir(), 'bench-profile-'));
-  const browser = await chromium.launchPersistentContext(profile, { executablePath: chromiumPath() });
+  const browser = await chromium.launchPersistentContext(profile, { executablePath: testBrowserPath() });
   try {
     const page = await browser.newPage();
     await page.goto(`${address}/archives.html`);

@@ -5,7 +5,7 @@ import { availableParallelism, loadavg } from 'node:os';
 import { parseArgs } from 'node:util';
 import { chromium } from '@playwright/test';
 import { build } from 'vite';
-import { chromiumPath } from '../scripts/chromium.mjs';
+import { testBrowserPath } from '../scripts/chromium.mjs';
 import { measureArchives } from './archives.mjs';
 import { pace } from './figures.mjs';
 import { measureFollowing } from './follow.mjs';
@@ -96,7 +96,7 @@ const timeUp = new Promise((resolve) => {
 /** One that fails leaves the others. False when the time is up. */
 async function measureGroup(measures) {
   for (const measure of measures) {
-    const browser = await chromium.launch({ executablePath: chromiumPath() });
+    const browser = await chromium.launch({ executablePath: testBrowserPath() });
     try {
       if ((await Promise.race([measure(browser, address), timeUp])) === 'late') return false;
     } catch (error) {
