@@ -75,7 +75,7 @@ export const API_NO_CACHE_HOSTS: Host[] = [
   'openTopoData',
   'geocoder',
   'overpassServers',
-  'brouter.de',
+  'trailRouting',
   'earthquakes',
   'avalancheForecast',
 ];

@@ -18,7 +18,6 @@ export async function findTrailRoute(waypoints: readonly LatLng[], signal: Abort
   });
   const response = await fetch(`${services.trailRouting}/brouter?${query}`, {
     signal: anySignal(signal, AbortSignal.timeout(answerLimit)),
-    cache: 'no-store', // else the browser lets it wait for an earlier one that was never answered
   });
   const answer = await response.text();
   if (!response.ok) {

@@ -69,7 +69,6 @@ export async function askElevationService(
   try {
     const response = await fetch(service.address(points), {
       signal: anySignal(signal, limit),
-      cache: 'no-store', // else the browser lets it wait for an earlier one that was never answered
     });
     const values = response.ok ? service.read((await response.json()) as never) : [];
     return Array.isArray(values) ? values : [];
