@@ -9,9 +9,10 @@ import { isOnline } from '../../core/network';
 import { draw, html, nothing } from '../../ui/markup';
 import { loadedAction } from '../../ui/page-actions';
 import { closePanel, openPanel } from '../../ui/sheets';
-import { fillElevationGaps, lookupElevations } from '../elevation/elevation-lookup';
+import { fillElevationGaps } from '../elevation/elevation-lookup';
 import { drawProfileChart } from './profile-chart';
-import { leaveOutLostPoints, makeProfile, missingShare, type Profile, resampleLine } from './profile-path';
+import { lookupAlong } from './profile-lookup';
+import { leaveOutLostPoints, makeProfile, missingShare, type Profile } from './profile-path';
 import { missingNote } from './profile-texts';
 import './profile.css';
 
@@ -39,15 +40,7 @@ export async function showMeasureProfile(line: LatLng[]): Promise<void> {
     showStats(translateText('Line too short for a profile'));
     return;
   }
-  const samples = resampleLine(points, sampleCount);
-  let isAnswered = true;
-  const elevations = await lookupElevations(
-    samples.map(({ lat, lng }) => [lat, lng] as const),
-    signal,
-    () => {
-      isAnswered = false;
-    },
-  );
+  const { elevations, isAnswered } = await lookupAlong(points, sampleCount, signal);
   if (signal.aborted) return;
   if (elevations.filter((elevation) => elevation !== null).length < 2) {
     showStats(whyUnknown(isAnswered));

@@ -9,15 +9,8 @@ import type { ProfiledLine } from '../../objects/store/item-hooks';
 import { draw, html, icon, nothing, type TemplateResult } from '../../ui/markup';
 import { closePanel, openPanel } from '../../ui/sheets';
 import { showToast } from '../../ui/toasts';
-import { lookupElevations } from '../elevation/elevation-lookup';
-import {
-  estimateHikingHours,
-  leaveOutLostPoints,
-  makeProfile,
-  missingShare,
-  type Profile,
-  resampleLine,
-} from './profile-path';
+import { lookupAlong } from './profile-lookup';
+import { estimateHikingHours, leaveOutLostPoints, makeProfile, missingShare, type Profile } from './profile-path';
 import { formatDistanceBoth, formatDuration, formatHours, formatTrackTime, missingNote } from './profile-texts';
 import './profile.css';
 
@@ -44,15 +37,7 @@ export async function showLineProfileSheet(line: LatLng[], name: string, times: 
   show(message(translateText('Loading elevation…')));
   openPanel('profileSheet');
 
-  const samples = resampleLine(points, sampleCount);
-  let isAnswered = true;
-  const elevations = await lookupElevations(
-    samples.map(({ lat, lng }) => [lat, lng] as const),
-    signal,
-    () => {
-      isAnswered = false;
-    },
-  );
+  const { elevations, isAnswered } = await lookupAlong(points, sampleCount, signal);
   if (signal.aborted) return;
   const profile = makeProfile(elevations, total);
   if (profile.elevations.length >= 2) {
