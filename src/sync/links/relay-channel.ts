@@ -80,6 +80,7 @@ export function openRelayChannel(
       channel.send(type, payload);
       while (link.status() === 'open' && link.waiting() > mostWaiting) await wait(0);
     },
+    hasAll: async () => false,
     isHealthy: async () => false, // a socket doesn't notice that the network has gone
     renew() {
       link.stop();
