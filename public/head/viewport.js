@@ -5,6 +5,13 @@
   let frame = 0;
   let resizingTimer = 0;
 
+  // Fingers can't zoom this page out. Reloads keep the zoom that it had, and iPhones zoom in on small text fields.
+  function holdScale() {
+    const viewport = document.querySelector('meta[name="viewport"]');
+    viewport.content = 'width=device-width, initial-scale=1, maximum-scale=1, viewport-fit=cover';
+  }
+  if ('standalone' in navigator) holdScale(); // only browsers on iPhones and iPads know it
+
   const pixels = (value) => Math.max(0, Math.round(value) || 0);
 
   function publish() {
@@ -19,6 +26,7 @@
       '--viewport-right': layoutWidth - visible.width - visible.offsetLeft,
       '--viewport-bottom': layoutHeight - visible.height - visible.offsetTop,
     };
+    if (visible.scale > 1) holdScale();
     for (const [name, value] of Object.entries(sizes)) root.style.setProperty(name, `${pixels(value)}px`);
     root.style.setProperty('--app-height', `${pixels(visible.height) || pixels(layoutHeight)}px`);
 
