@@ -9,7 +9,7 @@ const changedAt = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);
 
 if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
   // Without warnings: some packages name a newer Node for files that only browsers use.
-  run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error');
+  run('npm', 'ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error');
 }
 
 if (process.argv.includes('--browser') && !testBrowserPath()) {
