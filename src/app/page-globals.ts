@@ -14,11 +14,6 @@ import { registeredArchives } from '../map/renderer/registered-archives';
 import { quarlTileHalo } from '../map/renderer/tile-halo';
 import { quarlTileStats } from '../offline/tiles/worker-messages';
 
-declare global {
-  /** True from page load until the first run's defaults are applied. */
-  var _QB_FIRST_RUN: boolean | undefined;
-}
-
 /** How archives of the native store are read: "bridge" or "http". Without a mode, it only tells. */
 function switchArchiveReadPath(mode?: string): string {
   if (mode === undefined) return getArchiveReadPath();

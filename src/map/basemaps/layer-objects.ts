@@ -194,7 +194,7 @@ export function createArcgisServiceLayer(
   });
 }
 
-// Names that plugins and the native shells use
+// Other names for the same
 
 export const makeTileLayer = createTileLayer;
 export const makeArcgisDynamicLayer = createArcgisServiceLayer;

@@ -30,6 +30,6 @@ export function setProviderKey(provider: ProviderId, key: string): Promise<boole
   return saveSecret(storageName(provider), key.trim());
 }
 
-// Names that plugins and the native shells use
+// Other names for the same
 
 export const setGoogleTilesKey = (key: string): Promise<boolean> => setProviderKey('google', key);

@@ -137,8 +137,7 @@ export async function pickBaseLayer(key: string): Promise<void> {
   }
 }
 
-// Names that plugins and the native shells use
-
+/** Whatever the picker was opened for. */
 export function selectBasemap(key: string): Promise<void> {
   state.mode = 'switch';
   return pickBaseLayer(key);

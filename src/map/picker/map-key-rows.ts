@@ -11,6 +11,6 @@ export async function qEditMapKey(provider: string): Promise<void> {
   if (isSaved && getKeyedBaseProvider(currentBaseKey()) === provider) await changeBaseLayer(currentBaseKey());
 }
 
-// Names that plugins and the native shells use
+// Another name for the same
 
 export const qEditGoogleKey = (): Promise<void> => qEditMapKey('google');
