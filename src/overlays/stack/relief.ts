@@ -49,6 +49,7 @@ export function followRelief(): void {
     if (!isOfRelief(event)) return;
     if (event.sourceDataType === 'metadata') state.hasArrived = false; // of the source before
     if (!('tile' in event) || !event.tile) return;
+    if (!map.getSource<RasterDEMTileSource>(event.sourceId)?.tiles) return; // not described yet: of the source before, too
     Object.assign(state, { hasArrived: true, isKnown: false });
     if (isFromService()) noteElevation(true);
   });
